@@ -83,10 +83,11 @@ bool AnnotationCheck::Run() {
         if (m_run.IsPDFA1() && m_run.Report(e_PDFA5_3_1, &m_dict))
             m_dict.Erase("CA");
     }
-    const bool is_visible = Annots::IsShown(m_annot, m_run.layers.get());
+    const bool is_visible =
+        Annots::IsShown(m_annot, m_run.layers.get()) && (opacity != 0 || !m_run.IsPDFA1() || m_dict.FindDict("AP"));
     CheckFlags();
     if (!is_visible && m_run.Converts())
-        PutEmptyAppearance();  // the flags that hide it are forbidden, and in PDF/A-1 layers are too
+        PutEmptyAppearance();  // the flags that hide it are forbidden, and in PDF/A-1 so are layers and opacity
     CheckColors();
     CheckAppearances();
     CheckActions();

@@ -274,7 +274,10 @@ void ContentCheck::CheckState(const GStateImpl& state) {
         if (is_transparent && m_run.IsPDFA1())
             violation |= m_run.Report(code, obj ? obj : m_site.owner);
     };
-    const auto is_opaque = [](double opacity) { return std::abs(opacity - 1) <= e_opacity_tolerance; };
+    const auto check_opacity = [&](double opacity, int32_t code, bool& violation) {
+        forbid_in_pdfa1(std::abs(opacity - 1) > e_opacity_tolerance, code, violation);
+        m_site.must_rewrite |= opacity == 0 && m_run.IsPDFA1();  // opaque, it would cover the page
+    };
 
     for (GSChangesIterator change = state.ChangesBegin(); change != state.ChangesEnd(); ++change) {
         switch (*change) {
@@ -294,10 +297,10 @@ void ContentCheck::CheckState(const GStateImpl& state) {
                 forbid_in_pdfa1(!IsNormal(state.GetBlendMode()), e_PDFA4_4, m_site.faults.blend_mode);
                 break;
             case GState::e_opacity_fill:
-                forbid_in_pdfa1(!is_opaque(state.GetFillOpacity()), e_PDFA4_6, m_site.faults.fill_opacity);
+                check_opacity(state.GetFillOpacity(), e_PDFA4_6, m_site.faults.fill_opacity);
                 break;
             case GState::e_opacity_stroke:
-                forbid_in_pdfa1(!is_opaque(state.GetStrokeOpacity()), e_PDFA4_5, m_site.faults.stroke_opacity);
+                check_opacity(state.GetStrokeOpacity(), e_PDFA4_5, m_site.faults.stroke_opacity);
                 break;
             default:
                 break;

@@ -4,6 +4,17 @@
 #include "SDF/DocImpl.h"
 
 namespace vnx::PDF::PDFA {
+namespace {
+
+/// What has no opacity must not show: content is written anew without it first.
+void MakeOpaque(ComplianceContext& run, Obj& state, const char* key) {
+    if (state.FindNumber(key, 1) <= 0)
+        run.invisible_states.insert(&state);
+    else if (state.FindObj(key))
+        state.PutNumber(key, 1);
+}
+
+}  // namespace
 
 bool AdoptNames(Obj& own, const ContentResources& all) {
     bool is_any_new = false;
@@ -41,9 +52,9 @@ void MendGraphicsStates(ComplianceContext& run, Obj* resources, const StateFault
         if (faults.blend_mode)
             state->PutName("BM", "Normal");
         if (faults.stroke_opacity)
-            state->PutNumber("CA", 1);
+            MakeOpaque(run, *state, "CA");
         if (faults.fill_opacity)
-            state->PutNumber("ca", 1);
+            MakeOpaque(run, *state, "ca");
         if (faults.intent && GState::GetRenderingIntentType(state->FindName("RI")) == GState::e_unknown_intent)
             state->Erase("RI");
         if (faults.overprint_mode && state->FindInt("OPM") != 0)

@@ -479,9 +479,12 @@ TEST(PDFACompliance, RoundsWideGapsInText) {
 TEST(PDFACompliance, WritesContentAnewWhereItMust) {
     const std::string content =
         "q 50 0 0 50 0 0 cm BI /W 10 /H 1 /BPC 8 /CS /G /F [/AHx /LZW] ID 800B6050220C0C8501> EI Q foo\n"
-        "/OC /L BDC 1 g 50 50 50 50 re f EMC";
+        "/OC /L BDC 1 g 50 50 50 50 re f EMC BT /F 20 Tf 5 5 Td /OC /L BDC (aa) Tj EMC (a) Tj ET "
+        "/OC /L BDC 1 0 0 1 9 60 cm 0 0 20 20 re W f EMC 0 0 90 9 re f";
     std::vector<std::string> objects =
-        OnePage("0 g 50 50 50 50 re f " + content, "/Properties << /L 5 0 R >>", {"/Type /OCG /Name (L)"});
+        OnePage("0 g 50 50 50 50 re f " + content,
+                "/Properties << /L 5 0 R >> /Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >>",
+                {"/Type /OCG /Name (L)"});
     objects[0] += "/OCProperties << /OCGs [5 0 R] /D << /OFF [5 0 R] >> >>";
     ExpectSoundCopies(MakeFile(objects));
 }
@@ -512,6 +515,38 @@ TEST(PDFACompliance, WritesGlyphsAnewWhereItMust) {
                 "foo 0 0 3 9 re f"),
          Stream("", "9 0 d0 /X Do foo"), Stream("/Subtype /Form /BBox [0 0 9 9]", "0 0 1 rg 2 2 5 5 re f")}));
     ExpectSoundCopies(file);
+}
+
+TEST(PDFACompliance, WhatHasNoOpacityStaysInvisibleAndCanBeFound) {
+    const std::string states = "/ExtGState << /None << /ca 0 /CA 0 >> /Lines << /ca 0 >> /All << /ca 1 /CA 1 >> >> ";
+    const std::string font = "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> ";
+    const std::string form = "/Subtype /Form /BBox [0 0 99 99] /Resources << " + states + font + ">> ";
+    const std::string annotation = "/Type /Annot /Subtype /Square /F 4 /C [1 0 0] /IC [1 0 0] /Rect [9 9 90 90] /CA 0 ";
+    const struct {
+        const char* what;
+        std::string content, object, page;
+    } cases[] = {
+        {"paths, and what follows them", "q /None gs 1 0 0 1 9 9 cm 0 0 50 50 re W B /All gs 0 0 99 20 re f Q"},
+        {"text", "/None gs BT /F 30 Tf 9 9 Td (word) Tj /Lines gs 2 Tr 0 50 Td (line) Tj ET"},
+        {"a form that shows elsewhere", "q /None gs /X Do Q .5 0 0 .5 50 50 cm /X Do",
+         Stream(form, "0 0 50 50 re f BT /F 9 Tf 0 60 Td (word) Tj ET")},
+        {"a group", "/None gs /X Do", Stream(form + "/Group << /S /Transparency >>", "/All gs 0 0 50 50 re f")},
+        {"a form with an opacity of its own", "/None gs /X Do", Stream(form, "/All gs 0 0 50 50 re f")},
+        {"an annotation", "", annotation, "/Annots [5 0 R]"},
+        {"an appearance", "", annotation + "/AP << /N 6 0 R >>", "/Annots [5 0 R]"},
+    };
+    const TempFolder folder;
+    const std::string original = folder / "original.pdf", copy = folder / "copy.pdf";
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const std::string file = MakeFile(OnePage("0 1 0 rg 5 5 70 70 re f 0 g " + c.content,
+                                                  states + font + "/XObject << /X 5 0 R >>",
+                                                  {c.object, Stream(form, "/None gs 0 0 99 99 re f")}, c.page));
+        ExpectSoundCopies(file, {e_Level1B});
+        PDFACompliance(true, AsBytes(file), nullptr, e_Level1B).SaveAs(UString::FromUtf8(copy));
+        folder.Write("original.pdf", file);
+        EXPECT_EQ(CheckedWords(copy), CheckedWords(original));
+    }
 }
 
 TEST(PDFACompliance, StopsAtTheFirstFaultOfAFont) {
