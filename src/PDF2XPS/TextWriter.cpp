@@ -30,6 +30,16 @@ Matrix2D GetEmMatrix(const GState& state) {
     return {size * state.GetHorizontalScale() / 100, 0, 0, -size, 0, 0};
 }
 
+/// In the units of a Glyphs element. Okular rounds the width of each letter to whole ones, so an em has many of them.
+/// Packages for the web viewer have always had one.
+double GetEmSize(const PageState& page) { return page.context.is_xps ? 100 : 1; }
+
+/// From these units to where the ems lead.
+Matrix2D FromUnits(const PageState& page, const Matrix2D& from_em) {
+    const double ems = 1 / GetEmSize(page);
+    return from_em * Matrix2D(ems, 0, 0, ems, 0, 0);
+}
+
 bool IsSolid(const Paint& paint) { return paint.brush && paint.brush->GetType() == xps::Brush::e_solid_color; }
 
 bool IsSameColor(const Paint& a, const Paint& b) {
@@ -77,9 +87,9 @@ void TextWriter::WriteRun(PDF::ContentWalker& walker, const Element& run) {
 
     CommonRect box;
     run.GetBBox(box);
-    const Paint fill = IsFillVisible(run)
-                           ? m_paints.GetPaint(walker, state, GState::e_fill, from_em, box, state.GetFillOpacity())
-                           : GetInvisiblePaint();
+    const Paint fill = IsFillVisible(run) ? m_paints.GetPaint(walker, state, GState::e_fill, FromUnits(m_page, from_em),
+                                                              box, state.GetFillOpacity())
+                                          : GetInvisiblePaint();
     if (fill.brush)
         WriteGlyphs(run, {from_em, fill});
 }
@@ -105,7 +115,7 @@ void TextWriter::WriteGroupedRun(PDF::ContentWalker& walker, const Element& run,
             return m_paints.GetPaint(walker, state, GState::e_fill, matrix, box, opacity.fill);
         };
         if (has_glyphs)
-            if (const Paint fill = is_filled ? get_fill(from_em) : GetInvisiblePaint(); fill.brush)
+            if (const Paint fill = is_filled ? get_fill(FromUnits(m_page, from_em)) : GetInvisiblePaint(); fill.brush)
                 WriteGlyphs(run, {from_em, fill});
 
         xps::Path path;
@@ -217,11 +227,13 @@ void TextWriter::Flush() {
         for (xps::GlyphIndex& index : m_glyphs.indices)
             index.has_index = true;
     m_glyphs.text = UString(std::exchange(m_text, {}));
-    m_glyphs.em_size = 1;
-    m_glyphs.transform = m_page.markup.GetPlacement(m_look.from_em);
-    for (double* const coordinate : {&m_glyphs.origin.x, &m_glyphs.origin.y})
+    m_glyphs.em_size = GetEmSize(m_page);
+    m_glyphs.transform = m_page.markup.GetPlacement(FromUnits(m_page, m_look.from_em));
+    for (double* const coordinate : {&m_glyphs.origin.x, &m_glyphs.origin.y}) {
+        *coordinate *= m_glyphs.em_size;
         if (std::abs(*coordinate + 1) < 1e-5)
             *coordinate = -1.00001;  // there are readers that take -1 for missing
+    }
     m_glyphs.fill = m_look.fill.brush;
     const Common::ScopeExit clear([this] { m_glyphs.Clear(); });
     ++m_page.element_count;

@@ -57,7 +57,8 @@ TEST(SilverConverter, WritesPartsInTheOrderOfTheirUse) {
     EXPECT_THAT(ReadPart(path, "Document/FixedDocument.fdoc"),
                 AllOf(HasSubstr("FullSupport=\"1.2\" JPGThumbs=\"true\"/>"),
                       HasSubstr("<PageContent Source=\"/Pages/2.xaml\" Width=\"266\" Height=\"133\"/>")));
-    EXPECT_THAT(ReadPart(path, "Pages/2.xaml"), HasSubstr("UnicodeString=\"xyz\""));
+    EXPECT_THAT(ReadPart(path, "Pages/2.xaml"),
+                AllOf(HasSubstr("UnicodeString=\"xyz\""), HasSubstr("FontRenderingEmSize=\"1\"")));
     EXPECT_THAT(ReadPart(path, "Pages/_rels/2.xaml.rels"), HasSubstr("Target=\"/Thumbs/2.jpg\""));
 }
 

@@ -119,6 +119,11 @@ TEST(PaintWriter, PaintsLikeThePage) {
          paint,
          pattern,
          {"/PatternType 2 /Shading <</ShadingType 2 /ColorSpace /DeviceRGB /Coords [20 0 80 30] " + e_function + ">>"}},
+        {"text in one",
+         "/Pattern cs /P scn BT /F 120 Tf 0 10 Td (M) Tj ET",
+         pattern + " /Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold>> >>",
+         {"/PatternType 2 /Shading <</ShadingType 2 /ColorSpace /DeviceRGB /Coords [20 0 80 30] /Extend [true true] " +
+          e_function + ">>"}},
         {"one with an edge",
          paint,
          pattern,
