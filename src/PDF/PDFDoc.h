@@ -208,7 +208,8 @@ public:
 
     Action GetOpenAction() const;
     void SetOpenAction(const Action& action);                                       ///< An empty one removes it.
-    void AddFileAttachment(const UString& file_key, const FileSpec& embeded_file);  ///< replaces one that has the key
+    /// Replaces one that has the key. The name tree "EmbeddedFiles" holds it in Unicode where it does so with others.
+    void AddFileAttachment(const UString& file_key, const FileSpec& embeded_file);
 
     bool IsTagged() const;
     Struct::STree GetStructTree() const;
