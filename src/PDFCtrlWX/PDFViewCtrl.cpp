@@ -60,6 +60,7 @@ PDFViewCtrl::~PDFViewCtrl() {
     const Host::CallGuard guard;
     GetWindow().Retire();
     m_frame.Detach();
+    StopThreads();  // the process may end first
     // One of its handlers may have led here.
     Host::DeleteAfterCalls(TakeEngine());
 }

@@ -35,7 +35,8 @@ public:
     ~CallGuard();
 };
 
-/// Deletes it at once, or within a call when the outermost one returns: handlers that still run may use it.
+/// Deletes it when the outermost call returns, or, where the host runs a GLib loop, when that goes on: handlers that
+/// still run may use it.
 void DeleteAfterCalls(std::shared_ptr<void> object);
 
 /// What handles the host's events while one of our calls takes long, because it shows a dialog for example.

@@ -7,6 +7,7 @@
 #include <wx/sizer.h>
 #include <wx/statusbr.h>
 #include <wx/treectrl.h>
+#include <wx/weakref.h>
 
 #include "PDF/Annots/Widget.h"
 #include "PDF/Bookmark.h"
@@ -526,6 +527,44 @@ TEST_F(FrameTest, WhatIsOpenEndsWithTheHostsWindow) {
             c.open();
             EXPECT_EQ(notices, ends_viewer && !c.notices.empty() ? std::vector{18} : c.notices);
         }
+    }
+}
+
+/// GTK and Qt call the viewer's handlers from a loop of their own, outside all calls of the program's.
+TEST_F(FrameTest, OutlivesItsHandlersWhereTheProgramRunsTheLoop) {
+    const struct {
+        const char* what;
+        std::function<void()> handle;
+    } cases[] = {
+        {"menu",
+         [] {
+             wxCommandEvent press(wxEVT_BUTTON);
+             wxWindow::FindWindowByLabel("  File  ")->ProcessWindowEvent(press);
+         }                                                                                      },
+        {"message",                    [&] { Host::ShowMessage(GetFrame(), "message", "text"); }},
+        {"a handler of the program's", [&] { m_viewer.reset(); }                                },
+    };
+    using Work = std::function<bool()>;  // until it returns false
+    const auto call = +[](void* work) -> gboolean { return (*static_cast<Work*>(work))(); };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        m_viewer = std::make_unique<PDFViewCtrl>(m_window);
+        m_viewer->ShowMenuBar(true);
+        const wxWeakRef<wxWindow> frame(&GetFrame());
+        Work handle = [&] {
+            c.handle();
+            EXPECT_TRUE(frame);
+            return false;
+        };
+        Work end = [&] {
+            m_viewer.reset();
+            if (!frame)
+                gtk_main_quit();
+            return frame != nullptr;
+        };
+        g_idle_add(call, &handle);
+        g_timeout_add(100, call, &end);
+        gtk_main();
     }
 }
 
