@@ -35,6 +35,12 @@ struct PageLeaves {
     bool is_regular = true;
 };
 
+/// The /Type of the traces that removed pages leave in a file. One stands in the place of a page that something still
+/// names, and holds nothing, since programs that copy a link copy what it leads to. Another lists what the page /P has
+/// in common with others. As /Page, they would be taken for pages: by browsers that follow a link, by programs that
+/// repair.
+inline constexpr const char* e_removed_page_type = "__corvix_removed_page";
+
 /// A node whose count left out what was a gap would leave out its last pages once the gap is filled.
 void RaisePageCounts(const DocImpl& doc);
 /// The blank pages that were shown in place of missing ones, and changed, become pages of the document.
