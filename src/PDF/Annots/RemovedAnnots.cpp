@@ -129,9 +129,12 @@ bool HoldsPlaceOfOthers(Obj* widget, const std::unordered_set<Obj*>& deleted) {
 }  // namespace
 
 void DeleteAnnot(Page page, Obj* annot) {
+    std::unordered_set<const Obj*> seen;  // one may be its own answer, and end as the page loses it
     for (std::vector<Obj*> due{annot}; !due.empty();) {
         Obj* const gone = due.back();
         due.pop_back();
+        if (!seen.insert(gone).second)
+            continue;
         std::ranges::copy(ReleaseAnswers(ElementsOf(page.GetAnnots()), *gone), std::back_inserter(due));
         if (gone->GetDoc())
             Struct::EraseReferenceTo(*gone->GetDoc(), *gone);

@@ -55,6 +55,14 @@ TEST(RemovedAnnots, NoPopupKeepsADeletedComment) {
     }
 }
 
+/// It is no object of its own, and ends as the page loses it.
+TEST(RemovedAnnots, OneThatAnswersItselfGoesOnce) {
+    const auto doc = MakeDoc(OnePage("", "", {}, "/Annots [<</Subtype /Text /NM (a) /IRT (a) /State (Accepted)>> 1]"));
+    doc->PagePushBack(doc->GetPage(1));
+    DeleteAnnot(doc->GetPage(2), doc->GetPage(2).GetAnnot(0));
+    EXPECT_EQ(Syntax(doc->GetPage(2).GetAnnots()), "[1]");
+}
+
 TEST(RemovedAnnots, ThousandsOfFieldsOfALargeFormAreDeletedAtOnce) {
     constexpr int e_count = 3000;
     std::string fields;
