@@ -207,7 +207,7 @@ public:
     void AddRootBookmark(const Bookmark& root_bookmark);
 
     Action GetOpenAction() const;
-    void SetOpenAction(const Action& action);                                       ///< An empty one removes it.
+    void SetOpenAction(const Action& action);  ///< An empty one removes it.
     /// Replaces one that has the key. The name tree "EmbeddedFiles" holds it in Unicode where it does so with others.
     void AddFileAttachment(const UString& file_key, const FileSpec& embeded_file);
 

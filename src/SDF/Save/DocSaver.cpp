@@ -249,6 +249,8 @@ void DocSaver::PrepareEncryption() {
     SecurityHandler* handler = m_doc.GetSecurityHandler();
     if (ChangesKey(m_doc))
         DropOwnCiphers(m_doc);
+    else if (const StdSecurityHandler* standard = FindStandardHandler(m_doc))
+        EncryptNewAttachments(m_doc, standard->GetAttachmentFilter());
     // A key that was derived without an identifier doesn't fit a file that has one.
     if (!trailer->FindObj("ID") && (!handler || handler->IsModified())) {
         const auto id = DocImpl::GenerateFileID();

@@ -160,6 +160,12 @@ const CryptHandler* StdSecurityHandler::FindOwnCipher(const Obj& stream) const {
     return found == m_crypt_filters.end() ? nullptr : &found->second;
 }
 
+std::string_view StdSecurityHandler::GetAttachmentFilter() const {
+    const auto found = m_crypt_filters.find(m_attachment_filter);
+    const auto method = found == m_crypt_filters.end() ? CryptHandler::e_None : found->second.GetMethod();
+    return method == CryptHandler::e_None || method == m_streams.GetMethod() ? std::string_view() : m_attachment_filter;
+}
+
 bool StdSecurityHandler::Authorize(Permission p) {
     if (p == e_owner)
         return m_is_owner;

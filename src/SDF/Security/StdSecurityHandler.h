@@ -2,6 +2,7 @@
 
 #include <map>
 #include <string>
+#include <string_view>
 
 #include "SDF/Security/CryptHandler.h"
 #include "SDF/Security/PasswordLock.h"
@@ -45,6 +46,8 @@ public:
     bool EncryptsMetadata() const override { return m_lock.encrypts_metadata || !HasCryptFilters(); }
     bool TreatsStringsLikeStreams() const override { return m_strings.GetMethod() == m_streams.GetMethod(); }
     const CryptHandler* FindOwnCipher(const Obj& stream) const override;
+    /// The crypt filter of attachments, where the file encrypts them alone or otherwise than the rest; else empty.
+    std::string_view GetAttachmentFilter() const;
 
     /// The password that `Authorize` will try, as the owner's and as the user's. It is kept only as what it proves to
     /// be. Null changes nothing, here and below.

@@ -50,6 +50,10 @@ void HoldDecrypted(Obj& stream);
 /// Makes a stream one that is encrypted like any other.
 void RemoveCryptFilters(Obj& stream);
 
+/// Gives new attachments the crypt filter that their file has for them. They name it: other readers go by that.
+/// Does nothing without one.
+void EncryptNewAttachments(DocImpl& doc, std::string_view filter);
+
 /// The streams that /Metadata entries name, as far as the objects with those entries are loaded.
 std::unordered_set<const Obj*> FindMetadata(DocImpl& doc);
 
