@@ -108,7 +108,7 @@ void HtmlConverter::WritePage(int page_num) {
     XmlWriter out;
     out.WriteDeclaration();
     out.WriteRaw("<!DOCTYPE html>\n");
-    out.AddAttribute("xmlns", "http://www.w3.org/1999/xhtml").StartElement("html");
+    StartPage(m_doc, out);
     out.WriteRaw("\n");
     WriteHead(page_num, picture, out);
     out.AddAttribute("style", "margin:0;background-color:#808080;width:" + width + ";height:" + height + ";");

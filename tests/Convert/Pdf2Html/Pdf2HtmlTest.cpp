@@ -331,6 +331,21 @@ TEST_F(Pdf2HtmlTest, WritesAnIndex) {
     EXPECT_THAT(index, HasSubstr("<page id=\"2\" href=\"page002.xhtml\" width=\"200.00\" height=\"100.00\">"));
 }
 
+TEST_F(Pdf2HtmlTest, PagesSayTheLanguageOfTheirDocument) {
+    const auto doc = MakeTextDoc({Lines("one")});
+    const std::pair<const char*, const char*> cases[] = {
+        {"ja",                "<html xml:lang=\"ja\" lang=\"ja\" xmlns=\""},
+        {"",                  "<html xmlns=\""                            },
+        {"\"German, I think", "<html xmlns=\""                            },
+    };
+    for (const auto& [language, start] : cases) {
+        doc->GetRoot()->PutString("Lang", language);
+        EXPECT_THAT(MakePage(*doc), HasSubstr(start));
+        Convert::ToHtml(*doc, UString::FromUtf8(m_folder / "out"), {.reflow = true});
+        EXPECT_THAT(Read(".html"), HasSubstr(start));
+    }
+}
+
 TEST_F(Pdf2HtmlTest, MakesABook) {
     const auto doc = MakeTextDoc({Lines("one"), Lines("two")}, "/MediaBox [0 0 300 400]");
     doc->AddRootBookmark(Bookmark::Create(*doc, u" "));
@@ -356,6 +371,8 @@ TEST_F(Pdf2HtmlTest, MakesABook) {
     EXPECT_THAT(get("OEBPS/package.opf"), HasSubstr("<dc:title>a</dc:title>"));
     EXPECT_THAT(get("OEBPS/package.opf"), Not(HasSubstr("dc:creator"))) << "readers refuse an empty one";
     EXPECT_THAT(get("OEBPS/page002.xhtml"), HasSubstr("two"));
+    for (const char* page : {"OEBPS/nav.xhtml", "OEBPS/cover.xhtml", "OEBPS/page002.xhtml"})
+        EXPECT_THAT(get(page), HasSubstr("<html xml:lang=\"de-CH\" lang=\"de-CH\"")) << page;
 }
 
 TEST_F(Pdf2HtmlTest, AFullDiskLeavesTheOldBookWhole) {

@@ -146,7 +146,7 @@ std::string WebPageReflowConverter::MakeHead() const {
     XmlWriter out;
     out.WriteDeclaration();
     out.WriteRaw("<!DOCTYPE html>\n");  // without it, browsers let lines fall into one whose words are all raised
-    out.AddAttribute("xmlns", "http://www.w3.org/1999/xhtml").StartElement("html");
+    StartPage(m_doc, out);
     out.WriteRaw("\n");
     out.StartElement("head");
     out.WriteRaw("\n");
