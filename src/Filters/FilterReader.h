@@ -40,7 +40,7 @@ public:
 };
 
 /// Reads all that is left into `buffer` and returns its size. `chunk` is a guess at that size.
-/// Throws when the data passes `max_size` or the limit for decoded streams.
+/// Throws when the data passes `max_size` or `Common::Limits::max_stream_bytes`.
 VNX_API size_t ReadAllToBuffer(FilterReader& reader, std::vector<uint8_t>& buffer, size_t chunk = 0,
                                uint64_t max_size = UINT64_MAX);
 VNX_API std::vector<uint8_t> ReadAll(Filter& input, uint64_t max_size = UINT64_MAX);

@@ -3,7 +3,6 @@
 #include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Content/ElementBuilderImpl.h"
 #include "PDF/PDFDoc.h"
-#include "PDF/Utility/Entries.h"
 #include "SDF/Damage.h"
 #include "SDF/Name.h"
 #include "SDF/SDFDoc.h"
@@ -20,8 +19,6 @@ SDF::Obj* FindOrMakeAppearance(Annot annot) {
 }  // namespace
 
 void AnnotFlattener::Add(Annot annot) {
-    if (!IndexOf(m_page.GetAnnots(), annot.GetSDFObj()))
-        return;
     if (SDF::Obj* appearance = FindOrMakeAppearance(annot))
         // The rectangle may have grown with a new appearance.
         if (const CommonRect rect = annot.GetRect();

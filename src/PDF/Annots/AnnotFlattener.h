@@ -15,7 +15,7 @@ class AnnotFlattener {
 public:
     explicit AnnotFlattener(const Page& page) : m_page(page) {}
 
-    /// Does nothing for an annotation that the page doesn't list. One that shows nothing is merely taken off the page.
+    /// The page must list it, perhaps among 100,000. One that shows nothing is merely taken off the page.
     void Add(Annot annot);
     void Finish();
 

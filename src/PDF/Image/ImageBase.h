@@ -16,7 +16,7 @@ public:
 
     /// The decoded samples, row after row, each row padded to a whole byte.
     virtual std::unique_ptr<Filters::Filter> GetImageData() const = 0;
-    /// How many bytes those samples take. Throws for an image beyond the limits.
+    /// How many bytes those samples take. Throws for an image beyond the limits (`Common/Limits.h`).
     virtual int64_t GetImageDataSize() const = 0;
     virtual ColorSpace GetImageColorSpace() const = 0;
     virtual int GetImageWidth() const = 0;
