@@ -24,6 +24,7 @@ void AnnotFlattener::Add(Annot annot) {
         if (const CommonRect rect = annot.GetRect();
             const auto fit = PlaceAppearance(annot, m_page.GetRotation(), *appearance, rect)) {
             MakeDrawable(*appearance, *fit);
+            AddMissingFonts(annot, *appearance);
             Draw(*appearance, fit->placement, annot.GetSDFObj()->FindDict("OC"));
         }
     m_added.insert(SDF::Identity(annot.GetSDFObj()));

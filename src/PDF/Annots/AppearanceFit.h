@@ -50,5 +50,8 @@ std::optional<AppearanceFit> PlaceAppearance(const Annot& annot, Page::Rotate pa
 
 /// Adds what only content asks for that draws the appearance: without it, other programs leave it out.
 void MakeDrawable(SDF::Obj& appearance, const AppearanceFit& fit);
+/// For answers of browsers, which write them in fonts that the form names and lacks. We draw these in Helvetica, and
+/// others not at all, or in a font of the page that happens to have the name.
+void AddMissingFonts(const Annot& annot, SDF::Obj& appearance);
 
 }  // namespace vnx::PDF::Annots

@@ -63,6 +63,7 @@ void WriteAnnot(Obj* annot, Page::Rotate page_rotation, ContentOutput& out, Reso
     if (!fit)
         return;
     Annots::MakeDrawable(*appearance, *fit);
+    Annots::AddMissingFonts(Annot(annot), *appearance);
     const Obj* const layer = annot->FindDict("OC");
     if (layer)
         out.Text("/OC ").Name(names.Add(ResourceNamer::e_properties, layer)).Op("BDC");

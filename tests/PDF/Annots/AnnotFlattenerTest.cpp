@@ -56,6 +56,26 @@ TEST(AnnotFlattener, ShowsWhatWasShownOfUnusualAnnotations) {
     }
 }
 
+/// The page has another one of that name. Conversions to PDF/A embed each font, so the answers share theirs.
+TEST(AnnotFlattener, OthersShowAnswersInAFontThatIsMissing) {
+    const std::string answer = "/Subtype /Widget /FT /Tx /F 4 ";
+    const std::string look = Stream("/BBox [0 0 60 20] /Resources <<>>", "/Tx BMC BT /Arial 9 Tf 2 5 Td (a) Tj ET EMC");
+    const auto doc = MakeDoc(
+        OnePage("", "/Font <</Arial 9 0 R>>",
+                {answer + "/Rect [10 10 70 30] /AP <</N 7 0 R>>", answer + "/Rect [10 40 70 60] /AP <</N 8 0 R>>", look,
+                 look, "/Subtype /Type1 /BaseFont /Symbol"},
+                "/Annots [5 0 R 6 0 R]"));
+    const std::string before = DrawPage(*doc);
+    doc->FlattenAnnotations();
+    EXPECT_EQ(DrawPage(*doc), before);
+    const TempFolder folder;
+    EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "a a");
+    const auto font_of = [&](int form) {
+        return Syntax(doc->GetSDFDoc().GetObj(form)->FindObj("Resources")->FindObj("Font"));
+    };
+    EXPECT_EQ(font_of(7), font_of(8));
+}
+
 TEST(AnnotFlattener, DrawsWhatHasALook) {
     const std::string form = Stream("/BBox [0 0 10 10]", "0 0 10 10 re f");
     // clang-format off
