@@ -66,8 +66,10 @@ public:
     SDF::Obj* GetPages() const;
     PDFDocInfo GetDocInfo() const;
     PDFDocViewPrefs GetViewPrefs() const;
+    /// Since it was opened or saved, be it into memory: that leaves the document's file as it was.
     bool IsModified() const;
     bool IsLinearized() const;
+    /// Also when the program has saved beside the file and then renamed that.
     UString GetFileName() const;
 
     // Security and signatures

@@ -86,7 +86,8 @@ public:
     /// keyboard.
     void CommitEditors();
     /// Call it before you close your window or show another document. If there are changes that haven't been saved, it
-    /// asks the user what shall become of them. False: keep the document on view.
+    /// asks the user what shall become of them. Where the document has a file, a save into memory doesn't count. False:
+    /// keep the document on view.
     bool AskToSave();
 
     // ---- Its place in the host's window

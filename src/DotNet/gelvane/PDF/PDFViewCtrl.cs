@@ -393,7 +393,8 @@ public partial class PDFViewCtrl : Control {
     }
 
     /// Call it before you close your form or show another document. If there are changes that haven't been saved, it asks the
-    /// user what shall become of them. False: keep the document on view.
+    /// user what shall become of them. Where the document has a file, a save into memory or a stream doesn't count. False: keep
+    /// the document on view.
     public bool AskToSave() {
         var form = FindForm();
         if (form == null)
