@@ -88,8 +88,11 @@ void ObjWriter::WriteName(std::string_view name) {
 }
 
 void ObjWriter::WriteString(std::span<const uint8_t> bytes) {
-    if (!mp_handler)
-        return m_style.has_hex_strings ? WriteHexString(bytes) : WriteLiteral(bytes);
+    if (!mp_handler) {
+        // LibreOffice misses the end of a text whose last letter is a backslash, and then can't sign the file.
+        const bool is_misread = !bytes.empty() && bytes.back() == '\\';
+        return m_style.has_hex_strings || is_misread ? WriteHexString(bytes) : WriteLiteral(bytes);
+    }
     std::vector<uint8_t> encrypted(bytes.begin(), bytes.end());
     mp_handler->EncryptString(encrypted, m_id.num, m_id.gen);
     WriteHexString(encrypted);
@@ -156,7 +159,8 @@ void ObjWriter::WriteDict(const Obj& dict) {
 
 void ObjWriter::BeginStream(const Obj& dict, uint64_t length) {
     const Obj* stated = dict.FindObj("Length", Obj::e_number);
-    const bool is_stated_right = stated && stated->GetNumber() == static_cast<double>(length);
+    // Direct: LibreOffice, when it signs, looks for the number in no object stream.
+    const bool is_stated_right = stated && !stated->IsIndirect() && stated->GetNumber() == static_cast<double>(length);
     m_out.WriteString("<<");
     for (auto [key, value] : dict.Entries())
         if (is_stated_right || key->GetNameView() != "Length")

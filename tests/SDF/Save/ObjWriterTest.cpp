@@ -15,17 +15,21 @@ std::string Write(const Obj& obj) {
     return Test::AsText(memory.GetData());
 }
 
-std::string Rewrite(const std::string& text) { return Write(*Test::MakeSDFDoc({"/Type /Catalog", text})->GetObj(2)); }
+std::string Rewrite(const std::string& text) {
+    return Write(*Test::MakeSDFDoc({"/Type /Catalog", text, "3"})->GetObj(2));
+}
 
 TEST(ObjWriter, SpellsEveryKind) {
     const struct {
         const char *what, *read, *written;
     } cases[] = {
-        {"keys in order",      "<</Type/Catalog /Pages 1 0 R /None null>>", "<</None null/Pages 1 0 R/Type /Catalog>>"},
-        {"scalars",            "[true 1.50 -3 [] <<>>]",                    "[true 1.5 -3 [] <<>>]"                   },
-        {"escapes in strings", "<28 29 5C 0D 0A 00 7F FF 41>",              R"((\(\)\\\r\n\000\177\377A))"            },
-        {"escapes in names",   "[/A#20B#23#28#E9 /]",                       "[/A#20B#23#28#E9 /]"                     },
-        {"a wrong length",     "<</Length 1>>stream\nabc\nendstream",       "<</Length 3>>\rstream\nabc\nendstream"   },
+        {"keys in order",          "<</Type/Catalog /Pages 1 0 R /None null>>", "<</None null/Pages 1 0 R/Type /Catalog>>"},
+        {"scalars",                "[true 1.50 -3 [] <<>>]",                    "[true 1.5 -3 [] <<>>]"                   },
+        {"escapes in strings",     "<28 29 5C 0D 0A 00 7F FF 41>",              R"((\(\)\\\r\n\000\177\377A))"            },
+        {"a backslash at the end", R"((a\\))",                                  "<615C>"                                  },
+        {"escapes in names",       "[/A#20B#23#28#E9 /]",                       "[/A#20B#23#28#E9 /]"                     },
+        {"a wrong length",         "<</Length 1>>stream\nabc\nendstream",       "<</Length 3>>\rstream\nabc\nendstream"   },
+        {"a length elsewhere",     "<</Length 3 0 R>>stream\nabc\nendstream",   "<</Length 3>>\rstream\nabc\nendstream"   },
     };
     for (const auto& c : cases)
         EXPECT_EQ(Rewrite(c.read), c.written) << c.what;
