@@ -21,9 +21,9 @@ void Relocate(DocImpl& doc, uint32_t obj_num, const SavedFile::Entry& entry) {
         return;
     }
     record = &doc.GetXRef().FindOrCreate(obj_num);
-    record->SetLocation({entry.state, entry.offset, entry.generation});
     if (entry.is_emptied)
-        record->SetObj(nullptr);
+        doc.RetireObj(record);
+    record->SetLocation({entry.state, entry.offset, entry.generation});
 }
 
 }  // namespace

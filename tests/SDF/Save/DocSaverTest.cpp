@@ -411,7 +411,7 @@ TEST(DocSaver, RemovesWhatTheTrailerDoesNotReach) {
         const auto saved = OpenSDFDoc(SaveToText(*doc, SDFDoc::e_remove_unused | flags));
         for (const SDFDoc* each : {doc.get(), saved.get()}) {
             EXPECT_TRUE(each->GetObj(2)->IsDict());
-            EXPECT_TRUE(each->GetObj(3)->IsFree() && each->GetObj(4)->IsFree());
+            EXPECT_TRUE(each->GetObj(3)->IsNull() && each->GetObj(4)->IsNull());
             EXPECT_TRUE(each->GetObj(5)->IsNull() && !each->GetObj(5)->IsFree()) << "still referred to";
         }
     }
