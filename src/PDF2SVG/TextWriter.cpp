@@ -124,7 +124,7 @@ void TextWriter::WriteCharacters(PDF::ContentWalker& walker, const Element& run,
         const double next_x = map(is_last ? characters[0].x + run.GetTextLength() : characters[i + 1].x, 0).x;
         m_open->end = is_vertical ? Point{place.x, place.y + layout.font_size} : Point{next_x, place.y};
         const std::u16string_view text = used[i].text;
-        PrepareSpan(classes, place, is_vertical, has_places);
+        PrepareSpan(classes, place, layout.font_size, has_places);
         for (size_t unit = 0; unit < text.size(); ++unit)
             m_open->last_span.places.push_back({std::lerp(place.x, next_x, unit / double(text.size())), place.y});
         m_open->last_span.text += text;
@@ -164,14 +164,19 @@ void TextWriter::SeparateWords(Point next, double font_size) {
     span.places.push_back(end);
 }
 
-void TextWriter::PrepareSpan(const std::string& classes, Point place, bool is_vertical, bool has_places) {
-    constexpr double e_same_line = 1e-3;
+/// Some programs heed only the first place of a span. There, a table's columns would run together, and vertical text
+/// would lie across.
+void TextWriter::PrepareSpan(const std::string& classes, Point place, double font_size, bool has_places) {
+    constexpr double e_same_line = 1e-3, e_widest_letter = 1.2, e_widest_blank = 0.7;
     const Span& span = m_open->last_span;
-    if (!span.text.empty() && span.classes == classes && span.is_vertical == is_vertical &&
-        (is_vertical || std::abs(span.places.back().y - place.y) < e_same_line))
-        return;
+    if (!span.text.empty() && span.classes == classes) {
+        const Point& last = span.places.back();
+        const double widest = (span.text.back() == u' ' ? e_widest_blank : e_widest_letter) * font_size;
+        if (std::abs(place.y - last.y) < e_same_line && std::abs(place.x - last.x) < widest)
+            return;
+    }
     EndSpan();
-    m_open->last_span = {.classes = classes, .is_vertical = is_vertical, .has_places = has_places};
+    m_open->last_span = {.classes = classes, .has_places = has_places};
 }
 
 void TextWriter::EndSpan() {
@@ -185,16 +190,14 @@ void TextWriter::EndSpan() {
 }
 
 void TextWriter::AppendSpan(const Span& span, std::string& out) {
-    const auto append_list = [&](const char* name, double Point::*coordinate, bool is_whole) {
-        out += name;
-        for (const Point& place : std::span(span.places).first(is_whole ? span.places.size() : 1)) {
-            if (&place != span.places.data())
-                out += ' ';
-            AppendNumber(place.*coordinate, out);
-        }
-    };
-    append_list("<tspan x=\"", &Point::x, span.has_places);
-    append_list("\" y=\"", &Point::y, span.is_vertical);
+    out += "<tspan x=\"";
+    for (const Point& place : std::span(span.places).first(span.has_places ? span.places.size() : 1)) {
+        if (&place != span.places.data())
+            out += ' ';
+        AppendNumber(place.x, out);
+    }
+    out += "\" y=\"";
+    AppendNumber(span.places.front().y, out);
     out += "\" class=\"" + span.classes + "\">" + Common::XMLEscapeToUtf8(UString(span.text)) + "</tspan>";
 }
 

@@ -51,7 +51,7 @@ private:
         std::string classes;
         std::vector<Point> places;  ///< of each UTF-16 unit
         std::u16string text;
-        bool is_vertical = false, has_places = true;
+        bool has_places = true;
     };
 
     /// A `text` element that isn't written yet, and where it leads.
@@ -71,7 +71,7 @@ private:
                               bool has_places) const;
     void SeparateWords(Point next, double font_size);
     /// Begins another span unless the open one can go on with this character.
-    void PrepareSpan(const std::string& classes, Point place, bool is_vertical, bool has_places);
+    void PrepareSpan(const std::string& classes, Point place, double font_size, bool has_places);
     void EndSpan();
     static void AppendSpan(const Span& span, std::string& out);
     /// Each with an element of its own, whose matrix places it unless `shares_space`.
