@@ -4,7 +4,6 @@
 #include <cmath>
 #include <map>
 
-#include "Common/Ascii.h"
 #include "Common/ByteSpan.h"
 #include "Common/NumberText.h"
 #include "Common/Numeric.h"
