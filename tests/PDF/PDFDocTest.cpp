@@ -254,12 +254,23 @@ TEST(PDFDoc, KnowsOfSignatures) {
     EXPECT_TRUE(has_signatures("/Perms <</DocMDP <<>>>>"));
 }
 
-TEST(PDFDoc, LibreOfficeCanSignTheFormsThatItMakes) {
-    for (const char* form : {"", "/AcroForm <<>>", "/AcroForm <</Fields 3 0 R>>"}) {
-        const auto doc = MakeDoc({"/Pages 2 0 R "s + form, "/Count 0 /Kids []", "[]"});
-        doc->FieldCreate("name", Field::e_text);
-        EXPECT_FALSE(doc->GetAcroForm()->FindObj("Fields")->IsIndirect()) << form;
-        EXPECT_NE(doc->FieldFind("name"), doc->FieldEnd()) << form;
+TEST(PDFDoc, LibreOfficeCanSignTheFormsThatItSaves) {
+    const TempFolder folder;
+    const struct {
+        const char *what, *form;
+        bool is_reference;
+    } cases[] = {
+        {"a new form",             "",                                        false},
+        {"one of another program", "/AcroForm <</Fields 3 0 R>>",             false},
+        {"one that was signed",    "/AcroForm <</Fields 3 0 R /SigFlags 3>>", true },
+    };
+    for (const auto& c : cases) {
+        const auto doc = MakeDoc({"/Pages 2 0 R "s + c.form, "/Count 0 /Kids []", "[4 0 R]", "/T (old) /FT /Tx"});
+        doc->FieldCreate("new", Field::e_text);
+        const PDFDoc saved(UString::FromUtf8(SaveIn(folder, *doc, SDF::SDFDoc::e_incremental)));
+        EXPECT_EQ(saved.GetAcroForm()->FindObj("Fields")->IsIndirect(), c.is_reference) << c.what;
+        EXPECT_EQ(saved.FieldFind("old") != saved.FieldEnd(), *c.form != 0) << c.what;
+        EXPECT_NE(saved.FieldFind("new"), saved.FieldEnd()) << c.what;
     }
 }
 
