@@ -89,6 +89,10 @@ public:
     /// asks the user what shall become of them. Where the document has a file, a save into memory doesn't count. False:
     /// keep the document on view.
     bool AskToSave();
+    /// For a button of yours: what the user's Ctrl+S does, with its questions and messages. It replaces nothing that
+    /// somebody else has saved meanwhile unless the user wants that, and signatures stay valid. False: the document
+    /// isn't saved.
+    bool Save();
 
     // ---- Its place in the host's window
 

@@ -200,7 +200,8 @@ TEST_F(ViewFinderTest, ClosesDuringASearch) {
     m_viewer->FindTextAsync(u"two");
     m_viewer->CloseDoc();
     m_viewer->SetDoc(*m_doc);
-    WaitUntil([&] { return m_viewer->GetFindTextProgress() == 1; });
+    EXPECT_TRUE(WaitUntil([&] { return !m_outcomes.empty(); })) << "the host may be waiting";
+    EXPECT_TRUE(m_outcomes[0]) << "as for each search that was cancelled";
     EXPECT_FALSE(m_viewer->HasSelection());
     m_viewer->FindTextAsync(u"two");
     m_viewer.reset();

@@ -211,7 +211,7 @@ TEST_F(FrameTest, SavesWhatHasChanged) {
     m_doc = std::make_unique<PDFDoc>(path);
     ASSERT_TRUE(m_viewer->SetDoc(*m_doc));
     AppendPage();
-    GetFrame().Execute(e_cmd_save);
+    EXPECT_TRUE(m_viewer->Save());
     EXPECT_EQ(PDFDoc(path).GetPageCount(), 6);
     EXPECT_FALSE(m_doc->IsModified());
 }
