@@ -42,8 +42,9 @@ Obj* CreateFieldNodes(Obj* container, std::u16string_view name, Field::Type type
 
 /// Makes a dictionary that is field and widget at once the widget of a new field, which it returns.
 Obj* SplitMergedField(Obj* merged, Obj* fields) {
-    constexpr const char* field_keys[] = {"T",  "FT", "TU",  "TM",     "Ff", "AA", "DA",   "Q",  "V",
-                                          "DS", "RV", "Opt", "MaxLen", "TI", "I",  "Lock", "SV", "DV"};
+    constexpr const char* field_keys[] = {"T", "FT",   "TU", "TM", "Ff",           "AA",     "DA",
+                                          "Q", "V",    "DS", "RV", "Opt",          "MaxLen", "TI",
+                                          "I", "Lock", "SV", "DV", e_list_size_key};
     Obj* parent = FindParent(merged);
     Obj* siblings = parent ? parent->FindArray("Kids") : fields;
     const std::optional<size_t> index = FindPlace(siblings, merged);
@@ -92,17 +93,22 @@ Obj* FindAnswered(Obj* group, Obj* button) {
     return button->HasKey("V") ? button : group;
 }
 
-/// Other programs show no text in a field that names no font.
-void NameFont(const Field& field) {
+/// For a new field. Other programs show no text in one that names no font.
+void PrepareForText(const Field& field) {
     const Field::Type type = field.GetType();
-    if ((type != Field::e_text && type != Field::e_choice) || FindInFieldOrForm(field, "DA"))
+    if (type != Field::e_text && type != Field::e_choice)
+        return;
+    Obj* const node = FindTerminalNode(field.GetSDFObj());
+    if (type == Field::e_choice && !node->HasKey("Opt"))
+        node->PutNumber(e_list_size_key, 0);
+    if (FindInFieldOrForm(field, "DA"))
         return;
     SDFDoc& doc = *field.GetSDFObj()->GetDoc();
     Obj* fonts = GetAcroForm(doc)->FindOrPutDict("DR")->FindOrPutDict("Font");
     const bool embeds = ModelHooks::is_pdfa && ModelHooks::is_pdfa(doc);
     if (!fonts->FindObj("Helv"))
         fonts->Put("Helv", Font::Create(doc, Font::e_helvetica, embeds).GetSDFObj());
-    FindTerminalNode(field.GetSDFObj())->PutString("DA", "/Helv 0 Tf 0 g");
+    node->PutString("DA", "/Helv 0 Tf 0 g");
 }
 
 }  // namespace
@@ -281,7 +287,7 @@ Field PDFDoc::FieldCreate(const UString& field_name, Field::Type type, Obj* fiel
         VNX_CHECK(!value || !value->IsIndirect() || value->GetDoc() == &GetSDFDoc(),
                   "Objects cannot belong to different documents");
     Field field = acroforms::InteractiveFieldCreate(GetSDFDoc(), field_name, type);
-    acroforms::NameFont(field);
+    acroforms::PrepareForText(field);
     if (field_value)
         field.SetValue(field_value);
     if (def_field_value)
@@ -292,7 +298,7 @@ Field PDFDoc::FieldCreate(const UString& field_name, Field::Type type, Obj* fiel
 Field PDFDoc::FieldCreate(const UString& field_name, Field::Type type, const UString& field_value,
                           const UString& def_field_value) {
     Field field = acroforms::InteractiveFieldCreate(GetSDFDoc(), field_name, type);
-    acroforms::NameFont(field);
+    acroforms::PrepareForText(field);
     if (!def_field_value.Empty() && type != Field::e_button && type != Field::e_signature) {
         field.SetDefaultValue(def_field_value);
         const std::string_view state = acroforms::GetOnStateName(field.GetSDFObj());

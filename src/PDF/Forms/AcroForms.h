@@ -30,6 +30,9 @@ bool IsSignature(const SDF::Obj* value);
 /// Whether somebody has signed the document, so that a save which writes the file anew breaks a signature.
 VNX_API bool IsSigned(const SDF::SDFDoc& doc);
 
+/// In lists that `FieldCreate` made: the size of letters that was chosen for their options, 0 until they are drawn.
+inline constexpr const char* e_list_size_key = "_corvix_list_size";
+
 /// An entry of the form that the field belongs to. The second looks at the field and its ancestors first.
 SDF::Obj* FindInForm(const Field& field, SDF::DictKey key);
 SDF::Obj* FindInFieldOrForm(const Field& field, SDF::DictKey key);
