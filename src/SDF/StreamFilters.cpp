@@ -67,7 +67,7 @@ FilterPtr MakeJBIG2(FilterPtr input, const Obj& parms, const Obj& stream) {
 FilterPtr MakeJPX(FilterPtr input, const Obj&, const Obj& stream) {
     const JPXImageInfo image = stream.IsStream() && describe_jpx_image ? describe_jpx_image(stream) : JPXImageInfo{};
     return std::make_unique<JPXDecode>(std::move(input), image.components, false, image.bits_per_component,
-                                       image.has_decode_array);
+                                       image.as_stored);
 }
 
 FilterPtr MakePNG(FilterPtr input, const Obj&, const Obj&) { return decode_png_samples(std::move(input)); }

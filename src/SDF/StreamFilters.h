@@ -49,7 +49,7 @@ VNX_API bool IsCutShort(const Obj& stream);
 struct JPXImageInfo {
     int components = -1;  ///< -1: of the file's own colour space.
     int bits_per_component = 8;
-    bool has_decode_array = false;
+    bool as_stored = false;  ///< Where the decoder would make RGB of the samples.
 };
 inline Common::Hook<JPXImageInfo(const Obj& image)> describe_jpx_image;
 
