@@ -54,6 +54,14 @@ void CharacterizedAnnot::SetComponents(SDF::DictKey key, const ColorPt& color, i
     NoteNewFrame(*GetSDFObj());
 }
 
+void CharacterizedAnnot::SetBorderColor(const ColorPt& color, int comp_num) {
+    SetComponents("BC", color, comp_num);
+    // The border has a width of 1 anyway, but Poppler draws none unless that is said.
+    Obj& dict = *GetSDFObj();
+    if (comp_num > 0 && !dict.FindDict("BS") && !dict.FindArray("Border"))
+        annotdetail::WriteBorderStyle(dict, BorderStyle(), /*border_only=*/true);
+}
+
 UString CharacterizedAnnot::GetCaption(SDF::DictKey key) const { return TextOf(FindCharacteristic(key)); }
 
 // ---- How the icon is fitted

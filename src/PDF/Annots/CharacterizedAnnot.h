@@ -32,7 +32,7 @@ public:
 
     int GetBorderColorCompNum() const { return GetCompNum("BC"); }
     ColorPt GetBorderColor() const { return GetComponents("BC"); }
-    void SetBorderColor(const ColorPt& color, int comp_num) { SetComponents("BC", color, comp_num); }
+    void SetBorderColor(const ColorPt& color, int comp_num);
     int GetBackgroundColorCompNum() const { return GetCompNum("BG"); }
     ColorPt GetBackgroundColor() const { return GetComponents("BG"); }
     void SetBackgroundColor(const ColorPt& color, int comp_num) { SetComponents("BG", color, comp_num); }

@@ -30,8 +30,9 @@ Rect GetInnerRect(const Annots::Widget& widget) {
     return rect;
 }
 
+/// Letters may touch the usual thin one, which new fields have, and would show beside an editor that leaves it free.
 bool HasBorder(const Annots::Widget& widget) {
-    return widget.GetSDFObj()->FindObj("BS") || widget.GetSDFObj()->FindObj("Border");
+    return widget.GetSDFObj()->FindObj("BS") || widget.GetBorderStyle() != Annot::BorderStyle();
 }
 
 EditorLook GetFieldLook(const Annots::Widget& widget, long style = 0) {

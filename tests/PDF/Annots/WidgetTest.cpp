@@ -81,6 +81,24 @@ TEST(Widget, KeepsItsCharacteristics) {
               "<</BC [1 0.5 0] /BG [] /IF <</A [0 0.75] /S /A /SW /A>> /R -90.5 /RC (over)>>");
 }
 
+TEST(Widget, SaysTheWidthOfABorderThatGetsAColour) {
+    const struct {
+        const char* entries;
+        int comp_num;
+        const char* border;
+    } cases[] = {
+        {"",                1, "[0 0 1]"},
+        {"/BS <</S /D>>",   1, "none"   },
+        {"/Border [0 0 0]", 1, "[0 0 0]"},
+        {"",                0, "none"   },
+    };
+    for (const auto& c : cases) {
+        Annotated<Widget> made("/Subtype /Widget "s + c.entries);
+        made.annot.SetBorderColor({}, c.comp_num);
+        EXPECT_EQ(made.Entry("Border"), c.border) << c.entries;
+    }
+}
+
 TEST(Widget, LeavesTheCharacteristicsOfOthersAlone) {
     Annotated<Widget> made("/Subtype /Widget /MK 6 0 R", {"/IF 7 0 R", "/S /A"});
     made.annot.SetRotation(90);
