@@ -81,11 +81,12 @@ void GStateEmitter::Write(const Element& element) {
     WritePaint(state, GState::e_stroke);
     WritePaint(state, GState::e_fill);
     WriteLineStyle(state);
+    const bool heeds_font = m_follows_changes || HeedsFont(element.GetType());
+    WriteTextStyle(state, heeds_font);
+    // After the font: readers such as pypdf judge by its size how far the last text is away.
     if (element.HasTextMatrix() &&
         (element.GetType() == Element::e_text || element.GetType() == Element::e_text_new_line))
         m_out.Matrix(element.GetTextMatrix()).Op("Tm");
-    const bool heeds_font = m_follows_changes || HeedsFont(element.GetType());
-    WriteTextStyle(state, heeds_font);
 
     if (std::exchange(m_has_changed, false)) {
         const Font font = m_states.Top().GetFont();
