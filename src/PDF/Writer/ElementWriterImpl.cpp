@@ -182,10 +182,7 @@ void ElementWriterImpl::ContinueText(double adjustment, std::span<const uint8_t>
 
 void ElementWriterImpl::WriteTextNewLine(const Element& new_line) {
     const Point offset = new_line.GetNewTextLineOffset();
-    if (offset.x == 0 && -offset.y == new_line.GetGState()->GetLeading())
-        m_out.Op("T*");
-    else
-        m_out.Number(offset.x).Number(offset.y).Op("Td");
+    m_out.Number(offset.x).Number(offset.y).Op("Td");  // not "T*", where pypdf runs lines together
 }
 
 void ElementWriterImpl::WriteInlineImage(const Element& image) {
