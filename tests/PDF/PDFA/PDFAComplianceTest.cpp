@@ -337,11 +337,14 @@ TEST(PDFACompliance, GivesEachCodeAGlyphThatStandsForNoMissingOne) {
                         "3 beginbfchar <0000> <0061> <0062> <0062> <0163> <0063> endbfchar endcmap")}));
     const TempFolder folder;
     const std::string path = folder / "converted.pdf";
-    for (const std::string& file : {simple, composite})
+    for (const auto& [file, name] : {std::pair(simple, "OneByteIdentityH"), std::pair(composite, "DLIdent-H")})
         for (const auto level : {e_Level1B, e_Level2B}) {
             PDFACompliance(true, AsBytes(file), nullptr, level).SaveAs(UString::FromUtf8(path));
             EXPECT_THAT(Check(ReadFile(path), level), IsEmpty()) << level;
             EXPECT_EQ(CheckedWords(path), "abc") << level;
+            const PDFDoc doc(UString::FromUtf8(path));
+            const SDF::Obj* const font = doc.GetPage(1).GetResourceDict()->FindObj("Font")->FindObj("F");
+            EXPECT_EQ(font->FindObj("Encoding")->FindName("CMapName"), name) << "pdfminer reads the text by it";
         }
 }
 

@@ -106,18 +106,19 @@ std::string MakeIdentityToUnicode(std::span<const Character> others) {
                            MakeSections("bfchar", pairs));
 }
 
-std::string MakeOneByteIdentity() {
-    return MakeProgram("Gelvane", "Generic", 1,
+std::string MakeOneByteIdentity(std::string_view name) {
+    return MakeProgram("Gelvane", name, 1,
                        "/WMode 0 def\n" + MakeSection("codespacerange", "<00> <FF>") +
                            MakeSection("cidrange", "<01> <ff> 1") +
                            MakeSection("cidchar", "<00> " + std::to_string(e_cid_of_zero)));
 }
 
-std::string MakeEncoding(std::span<const Character> characters, std::span<const uint32_t> cids, bool is_vertical) {
+std::string MakeEncoding(std::string_view name, std::span<const Character> characters, std::span<const uint32_t> cids,
+                         bool is_vertical) {
     std::vector<std::string> lines;
     for (size_t i = 0; i < characters.size(); ++i)
         lines.push_back('<' + ToHex(characters[i].code, characters[i].length) + "> " + std::to_string(cids[i]));
-    return MakeProgram("Gelvane", "Generic", 1,
+    return MakeProgram("Gelvane", name, 1,
                        "/WMode " + std::to_string(is_vertical) + " def\n" +
                            MakeSections("codespacerange", MakeCodeSpaces(characters)) + MakeSections("cidchar", lines));
 }

@@ -23,7 +23,7 @@ public:
 
     explicit GlyphFontEmbedder(SDF::SDFDoc& doc) : m_doc(doc), m_streams(doc) {}
 
-    /// All that a simple font has glyphs for: fields may yet be filled in with any of them.
+    /// All that a simple font has glyphs and widths for: text may yet be written with any of them.
     static void AddVisibleCodes(const Font& font, CodeSet& codes);
 
     /// The new font takes the object number of the old one; `suffix` sets the name of its program apart. False, and
