@@ -41,6 +41,7 @@ private:
     /// Has the tool that the fields describe used from now on.
     void Select(Tool& tool, std::vector<uint32_t> fields);
     bool CanPaint(Color color);
+    void DrawUpright(const Bitmap& bitmap, const Common::Matrix2D& matrix);
 
     const double m_width, m_height;
     std::vector<uint32_t> m_words;
