@@ -51,6 +51,7 @@ struct XRefSection {
 
     uint64_t previous;  ///< Where the section before it is.
     std::vector<Range> listed;
+    bool is_overlooked = false;  ///< LibreOffice knows no streams without compression, such as Firefox writes.
 };
 
 /// What is known of the file that a document reads from. The parsers fill it in, and each save renews it.

@@ -53,7 +53,7 @@ void XRefParser::Parse() {
     while (const std::optional<uint64_t> previous = GetSectionOffset(oldest ? *oldest : *newest, "Prev")) {
         is_replaceable &= !m_listed.empty();
         if (is_replaceable)
-            info.updates.push_back({*previous, std::move(m_listed)});
+            info.updates.push_back({*previous, std::move(m_listed), m_is_overlooked});
         oldest = ReadSection(*previous);
     }
 
@@ -157,6 +157,7 @@ std::optional<uint64_t> XRefParser::GetSectionOffset(const Dict& trailer, DictKe
 std::unique_ptr<Dict> XRefParser::ReadSection(uint64_t offset) {
     VNX_CHECK(offset < m_doc.GetInputSize(), "xref table not found");
     m_listed.clear();
+    m_is_overlooked = false;
     m_lexer.Seek(offset);
     m_lexer.SkipWhiteSpace();
     if (m_lexer.PeekByte() == 'x')
@@ -289,6 +290,7 @@ std::unique_ptr<Dict> XRefParser::ReadStreamSection(uint64_t offset) {
     for (const DictKey key : {"Filter", "DecodeParms", "Index"})
         VNX_CHECK(!stream.HasKey(key) || !stream.GetValue(key)->IsIndirect(), "Bad xref");
     CheckNoImageFilter(stream);
+    m_is_overlooked = !stream.HasKey("Filter");
     const auto data = stream.GetDecodedStream();
     Filters::FilterReader reader(*data);
     if (const Obj* index = stream.FindObj("Index")) {

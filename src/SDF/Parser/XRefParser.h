@@ -63,6 +63,7 @@ private:
     uint64_t m_header_offset = 0;
     uint64_t m_stream_entry_count = 0;
     std::vector<XRefSection::Range> m_listed;  ///< By the section read last; empty for one that can't be replaced.
+    bool m_is_overlooked = false;              ///< As in `XRefSection`.
     int64_t m_listed_end = 0;                  ///< Behind the largest number that a section lists.
     std::unordered_set<uint64_t> m_visited;
 };

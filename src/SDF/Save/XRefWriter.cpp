@@ -110,10 +110,10 @@ std::vector<uint8_t> XRefWriter::MakeRows(const std::vector<Run>& runs, int offs
 void XRefWriter::WriteXRefStream(uint32_t obj_num, Obj& trailer, uint64_t previous) {
     m_file.List(obj_num, {Indirect::e_in_use, m_writer.GetPosition(), 0});
     uint64_t max_offset = 0, max_generation = 0;
-    for (const SavedFile::Entry& entry : std::span(m_file.entries).subspan(m_first, m_end - m_first)) {
-        max_offset = std::max(max_offset, entry.offset);
-        if (entry.state != Indirect::e_free)
-            max_generation = std::max<uint64_t>(max_generation, entry.generation);
+    for (uint32_t i = m_first; i < m_end; ++i) {
+        max_offset = std::max(max_offset, m_file.entries[i].offset);
+        if (i != 0)  // Evince reuses free numbers, but for those where it sees all of 65535
+            max_generation = std::max<uint64_t>(max_generation, m_file.entries[i].generation);
     }
     const int offset_width = GetFieldWidth(max_offset);
     const int generation_width = max_generation == 0 ? 0 : GetFieldWidth(max_generation);

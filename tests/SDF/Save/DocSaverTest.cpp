@@ -451,6 +451,26 @@ TEST(DocSaver, ManyUpdatesLeaveAShortWayToTheOldest) {
     }
 }
 
+/// When it signs, it knows no cross-reference streams without compression, such as Firefox writes.
+TEST(DocSaver, AnUpdateRepeatsWhatLibreOfficeOverlooks) {
+    const auto doc = OpenSDFDoc(BookFile());
+    SetTitle(*doc, "Saved");
+    std::string file = SaveToText(*doc);
+    const std::string added = std::to_string(doc->XRefSize()), size = std::to_string(doc->XRefSize() + 1);
+    const std::string row{1, static_cast<char>(file.size() >> 8), static_cast<char>(file.size())};
+    const std::string entries = "/Type/XRef/W[1 2 0]/Root 1 0 R/Index[" + added + " 1]/Size " + size + PrevOf(file);
+    file += Object(doc->XRefSize(), "(added)");
+    file = WithSection(file, Object(99, Stream(entries, row)));
+    for (int i = 0; i < 2; ++i) {
+        const auto opened = OpenSDFDoc(file);
+        EXPECT_EQ(opened->GetObj(doc->XRefSize())->GetAsPDFText(), "added");
+        EXPECT_EQ(std::ranges::count(opened->GetImpl().GetFileInfo().updates, true, &XRefSection::is_overlooked),
+                  1 - i);
+        opened->GetRoot()->PutNumber("Saved", i);
+        file = SaveToText(*opened, SDFDoc::e_incremental);
+    }
+}
+
 TEST(DocSaver, NothingNewGetsTheNumberOfWhatASaveHasRemoved) {
     for (const uint32_t flags : {SDFDoc::e_remove_unused, SDFDoc::e_linearized}) {
         SDFLinarDoc doc(AsBytes(BookFile()));
