@@ -1,9 +1,11 @@
 #include "SDF/Save/DocWriter.h"
 
 #include <algorithm>
+#include <set>
 #include <unordered_set>
 #include <utility>
 
+#include "Common/Limits.h"
 #include "Common/ProgressMonitor.h"
 #include "SDF/Damage.h"
 #include "SDF/Save/PageLeaves.h"
@@ -41,6 +43,18 @@ size_t CountReplaced(std::span<const XRefSection> updates) {
         if (updates[i].is_overlooked)
             replaced = i + 1;
     return replaced;
+}
+
+/// As far as it can be found. Null for none.
+const Obj* FindFirstPage(const Obj& catalog) {
+    const Obj* node = catalog.FindDict("Pages");
+    for (int depth = 0; depth < Common::Limits::e_max_page_tree_depth; ++depth) {
+        const Obj* const kids = node ? node->FindArray("Kids") : nullptr;
+        if (!kids || kids->Size() == 0)
+            break;
+        node = kids->GetAt(0);
+    }
+    return node;
 }
 
 ObjPtr MakePageTrace() {
@@ -246,18 +260,43 @@ void DocWriter::ListUnchanged(uint32_t obj_num) {
         m_file.List(obj_num, record->GetLocation());
 }
 
+/// LibreOffice misreads the lines of a cross-reference stream that follow upon a gap. When it signs, it then frees the
+/// catalog or the first page if theirs are among them. So these begin sections of their own. Returns the number with
+/// which the last section is to begin; it leads to the others by `previous`.
+uint32_t DocWriter::WriteFirstSections(uint64_t& previous) {
+    const Obj* const catalog = m_doc.GetTrailer()->FindDict("Root");
+    std::set<uint32_t> starts;
+    for (const Obj* obj : {catalog, catalog ? FindFirstPage(*catalog) : nullptr})
+        if (obj && obj->IsIndirect() && m_file.entries[obj->GetObjNum()].is_listed)
+            starts.insert(obj->GetObjNum());
+    uint32_t first = 0;
+    for (const uint32_t start : starts) {
+        const bool follows_gap = XRefWriter(m_writer, m_file, std::max(first, 1u), start + 1).FindRuns().size() > 1;
+        if (!follows_gap)
+            continue;
+        const uint64_t position = m_writer.GetPosition();
+        XRefWriter section(m_writer, m_file, first, start);
+        m_file.info.updates.insert(m_file.info.updates.begin(), {previous, section.FindRuns()});
+        section.WriteXRefStream(m_file.AddNumber(), *CopyTrailer(m_doc), previous - m_file.info.header_offset);
+        previous = position;
+        first = start;
+    }
+    return first;
+}
+
 void DocWriter::WriteXRef() {
     Filters::FilterWriter& out = m_writer.GetOutput();
     FileInfo& info = m_file.info;
     const bool omits_xref = m_request.Has(SDFDoc::e_omit_xref);
-    const uint64_t previous = m_writes_changes_only ? ReplaceUpdates() : 0;
+    uint64_t previous = m_writes_changes_only ? ReplaceUpdates() : 0;
+    const uint32_t first = m_writes_changes_only && info.has_xref_streams ? WriteFirstSections(previous) : 0;
     m_file.previous_xref_offset = previous - (m_writes_changes_only ? info.header_offset : 0);
     info.last_xref_offset = m_writer.GetPosition();
     info.is_repaired = false;
     info.is_full_save_required = omits_xref;
 
     const uint32_t stream_num = info.has_xref_streams ? m_file.AddNumber() : 0;
-    XRefWriter section(m_writer, m_file, 0, static_cast<uint32_t>(m_file.entries.size()));
+    XRefWriter section(m_writer, m_file, first, static_cast<uint32_t>(m_file.entries.size()));
     const ObjPtr trailer = CopyTrailer(m_doc);
     if (info.has_xref_streams) {
         section.WriteXRefStream(stream_num, *trailer, m_file.previous_xref_offset);

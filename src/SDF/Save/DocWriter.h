@@ -29,6 +29,7 @@ private:
     void ListFree(Indirect& record);
     void ListUnchanged(uint32_t obj_num);
     uint64_t ReplaceUpdates();
+    uint32_t WriteFirstSections(uint64_t& previous);
     void WriteXRef();
 
     DocImpl& m_doc;

@@ -471,6 +471,25 @@ TEST(DocSaver, AnUpdateRepeatsWhatLibreOfficeOverlooks) {
     }
 }
 
+/// When it signs, it misreads what follows upon a gap in a cross-reference stream.
+TEST(DocSaver, UpdatesListTheCatalogAndTheFirstPageSoThatLibreOfficeKeepsThem) {
+    for (const uint32_t catalog : {1, 6}) {
+        const auto doc = OpenSDFDoc(BookFile());
+        doc->GetImpl().SwapObjNums(1, catalog);
+        SetTitle(*doc, "Saved");
+        SaveToText(*doc);
+        for (const uint32_t obj_num : {3u, 9u, catalog})
+            doc->GetObj(obj_num)->PutBool("Changed", true);
+        const auto saved = OpenSDFDoc(SaveToText(*doc, SDFDoc::e_incremental));
+        EXPECT_TRUE(saved->GetRoot()->HasKey("Changed") && saved->GetObj(9)->HasKey("Changed"));
+        for (const uint32_t obj_num : {3u, catalog}) {
+            const auto lists = [&](const XRefSection::Range& range) { return obj_num - range.first < range.count; };
+            for (const XRefSection& update : saved->GetImpl().GetFileInfo().updates)
+                EXPECT_EQ(std::ranges::any_of(update.listed, lists), lists(update.listed.front())) << obj_num;
+        }
+    }
+}
+
 TEST(DocSaver, NothingNewGetsTheNumberOfWhatASaveHasRemoved) {
     for (const uint32_t flags : {SDFDoc::e_remove_unused, SDFDoc::e_linearized}) {
         SDFLinarDoc doc(AsBytes(BookFile()));
