@@ -14,7 +14,8 @@ namespace {
 
 constexpr const char* inheritable_field_keys[] = {"Ff", "V", "DV", "DA", "Q", "Opt", "MaxLen"};
 /// They, too, say something of the field rather than of one widget.
-constexpr const char* other_field_keys[] = {"TU", "TM", "DS", "RV", "TI", "I", "Lock", "SV"};
+constexpr const char* other_field_keys[] = {
+    "TU", "TM", "DS", "RV", "TI", "I", "Lock", "SV", acroforms::e_list_size_key};
 
 bool Contains(const auto& keys, std::string_view key) { return std::ranges::find(keys, key) != std::end(keys); }
 

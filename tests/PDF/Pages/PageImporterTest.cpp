@@ -6,6 +6,7 @@
 
 #include "Filters/FlateEncode.h"
 #include "Filters/MemoryFilter.h"
+#include "PDF/Annots/Widget.h"
 #include "PDF/Bookmark.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
@@ -266,6 +267,23 @@ TEST(PageImporter, FieldsKeepTheLookThatTheirFormGaveThem) {
     EXPECT_EQ(Syntax(target.FieldFind("a")->FindInheritedAttribute("Q")), "2");
     EXPECT_EQ(Syntax(target.FieldFind("b")->FindInheritedAttribute("DA")), "(own)");
     EXPECT_EQ(Syntax(target.FieldFind("b")->FindInheritedAttribute("Q")), "1");
+}
+
+/// Of a new list, the size of the letters is ours to choose.
+TEST(PageImporter, WiderOptionsStillFitIntoListsWithSeveralWidgets) {
+    PDFDoc source, target;
+    source.PagePushBack(source.PageCreate());
+    for (int i = 0; i < 2; ++i) {
+        const Field list = source.FieldCreate("list", Field::e_choice);
+        source.GetPage(1).AnnotPushBack(Annots::Widget::Create(source.GetSDFDoc(), {0, 0, 100, 40}, list).GetSDFObj());
+    }
+    source.FieldFind("list")->AddOpt(u"red");
+    source.RefreshFieldAppearances();
+    target.PagePushBack(source.GetPage(1));
+    Field list = *target.FieldFind("list");
+    list.AddOpt(u"wider than all the others");
+    list.RefreshAppearance();
+    EXPECT_EQ(Syntax(list.FindInheritedAttribute("DA")), "(/Helv 9 Tf 0 g)");
 }
 
 TEST(PageImporter, BookmarksComeWithTheirPages) {
