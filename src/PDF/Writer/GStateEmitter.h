@@ -18,6 +18,10 @@ public:
     /// The output may start in any state: what the elements' change lists name is written, whatever was in force, and
     /// what nobody has set stays as it is found.
     void FollowChangeLists() { m_follows_changes = true; }
+    /// Whether nobody has set the value, which may then be another wherever the output is drawn.
+    bool IsFound(const GState& state, GState::GStateAttribute attribute) const {
+        return m_follows_changes && !state.IsChanged(attribute);
+    }
 
     /// The transform and the text matrix are not compared: they are written whenever the element has them.
     void Write(const Element& element);

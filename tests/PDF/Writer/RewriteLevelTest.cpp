@@ -48,10 +48,11 @@ TEST(RewriteLevel, WritesWhatTheContentSetsAndNothingElse) {
         {"a restored value", "q 2 w n Q n 2 w n", "q|2 w|n|Q|n|2 w|n|"},
         {"set before a group", "0 g q n 1 g n Q n", "0 g|q|n|1 scn|n|Q|n|"},
         {"the font of the page", "BT (a) Tj ET", "BT|(a) Tj|ET|"},
+        {"the leading of the page", "BT T* 2 TL T* ET", "BT|T*|2 TL|0 -2 Td|ET|"},
         {"only one side of overprint", "/O gs n", "/G0 gs|n|"},
     };
     for (const auto& c : cases) {
-        const auto doc = MakeDoc(OnePage("1 0 0 rg 2 w /F 9 Tf /X Do 0 1 0 rg /X Do",
+        const auto doc = MakeDoc(OnePage("1 0 0 rg 2 w /F 9 Tf 9 TL /X Do 0 1 0 rg 5 TL /X Do",
                                          "/XObject <</X 5 0 R>> /Font <</F 6 0 R>>",
                                          {Stream("/Subtype /Form /BBox [0 0 9 9] /Resources <</ExtGState <</N <</BM /Normal /ca 1>> "
                                                  "/O <</op false>>>>>>", c.content),
