@@ -312,7 +312,7 @@ TEST(Optimizer, FontsKeepWhatTextMayNeed) {
     const Font replaced(doc.GetPage(1).GetResourceDict()->FindObj("Font")->Entries().begin().Value());
     std::vector<uint8_t> operators;
     std::vector<double> points;
-    EXPECT_TRUE(replaced.GetGlyphPath('Z', operators, points, true)) << "a field may yet be filled in with it";
+    EXPECT_TRUE(replaced.GetGlyphPath('Z', operators, points, true)) << "text may yet be written with it";
 }
 
 /// By which other programs judge what is a space where the font has none.
