@@ -15,7 +15,7 @@ class AnnotFlattener {
 public:
     explicit AnnotFlattener(const Page& page) : m_page(page) {}
 
-    /// The page must list it, perhaps among 100,000. One that shows nothing is merely taken off the page.
+    /// The page must list it. That isn't checked: it may list 100,000. One that shows nothing is merely taken off it.
     void Add(Annot annot);
     void Finish();
 
