@@ -176,6 +176,18 @@ TEST(FreeText, MakesRoomForTextThatIsTyped) {
     EXPECT_LT(long_text.annot.GetFontSize(), 12) << "where the page has no room for the usual letters";
 }
 
+/// Browsers leave the drawing to others, whose letters may be wider.
+TEST(FreeText, LosesNoWordsWhereOthersMadeTheBox) {
+    const TempFolder folder;
+    Annotated<FreeText> made("/Subtype /FreeText /Contents (two words) /Rect [10 50 55 65] /DA (/Helv 12 Tf)");
+    TextExtractor extractor;
+    extractor.SetAsDisplayed(true);
+    extractor.Begin(made.doc->GetPage(1));
+    EXPECT_EQ(extractor.GetAsText(), "two words\n") << "on the screen";
+    made.doc->FlattenAnnotations();
+    EXPECT_EQ(CheckedWords(SaveIn(folder, *made.doc)), "two words");
+}
+
 TEST(FreeText, IsReadWithoutAnAppearanceAndItsFontOutlivesTheReading) {
     const Annotated<> made(free_text);
     TextExtractor extractor;
