@@ -38,7 +38,7 @@ public:
         e_hex_strings = 4,     ///< strings in hexadecimal
         e_omit_xref = 8,       ///< no cross-reference table, for files that are read once more and saved again
         e_linearized = 16,     ///< the first page can be shown while the rest arrives; only for a `PDFDoc`
-        e_compatibility = 32,  ///< no object streams, which programs from before PDF 1.5 can't read
+        e_compatibility = 32,  ///< no object streams, as in new forms: programs from before PDF 1.5 can't read them
     };
 
     using SkipSet = std::set<Obj*>;

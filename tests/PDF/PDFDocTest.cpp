@@ -235,7 +235,7 @@ TEST(PDFDoc, KeepsPDFAValid) {
             EXPECT_TRUE(Annots::Widget::Create(doc->GetSDFDoc(), Rect(0, 0, 9, 9), field).GetFlag(Annot::e_print));
             const std::string file = ReadFile(SaveIn(folder, *doc, flags));
             EXPECT_EQ(file.starts_with("%PDF-1.4"), part == "1");
-            EXPECT_EQ(file.find("/ObjStm") == std::string::npos, part == "1");
+            EXPECT_EQ(file.find("/ObjStm"), std::string::npos);  // as in all new forms
         }
         std::string damaged = MakeFile(objects);  // saved anew, though nothing has changed
         damaged.replace(damaged.find("0000000009") + 20, 10, "0000000009");

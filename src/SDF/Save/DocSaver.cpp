@@ -134,6 +134,16 @@ void PutFieldsInForm(Obj& catalog) {
         form->Put("Fields", fields->Resolve()->Clone());
 }
 
+/// Behind a cross-reference stream, Firefox writes one that LibreOffice can't read: when that signs, it would overwrite
+/// the answers given in Firefox. Behind a table, it writes a table.
+bool IsFormWithTable(DocImpl& doc, const Obj& catalog) {
+    constexpr size_t e_most_objects = 10'000;  // without object streams, each takes some 60 bytes more
+    const Obj* const form = catalog.FindDict("AcroForm");
+    const Obj* const fields = form ? form->FindArray("Fields") : nullptr;
+    return fields && fields->Size() > 0 && !doc.GetFileInfo().has_xref_streams &&
+           doc.GetXRef().Size() <= e_most_objects;
+}
+
 void AnnounceSignatures(Obj& catalog) {
     constexpr int e_signed_and_append_only = 3;
     Obj* form = catalog.FindDict("AcroForm");
@@ -242,6 +252,8 @@ void DocSaver::Prepare() {
         VNX_CHECK(catalog->IsDict(), "Doc root not found");  // rather than save a file that nobody can open
         RemoveUsageRights(*catalog);
         PutFieldsInForm(*catalog);
+        if (IsFormWithTable(m_doc, *catalog))
+            m_request.flags |= SDFDoc::e_compatibility;
         if (m_doc.GetSignatures().GetWaitingCount() > 0)
             AnnounceSignatures(*catalog);
         CheckLosses(*catalog);

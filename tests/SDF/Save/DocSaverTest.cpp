@@ -490,6 +490,17 @@ TEST(DocSaver, UpdatesListTheCatalogAndTheFirstPageSoThatLibreOfficeKeepsThem) {
     }
 }
 
+/// Behind a cross-reference stream, Firefox writes one that LibreOffice can't read.
+TEST(DocSaver, NewFormsHaveTables) {
+    for (const uint32_t flags : {0u, uint32_t{SDFDoc::e_linearized}}) {
+        SDFLinarDoc doc(AsBytes(BookFile("/AcroForm <</Fields [16 0 R]>>")));
+        SetTitle(doc, "New");
+        const std::string file = SaveToText(doc, flags);
+        EXPECT_EQ(file.find("/XRef"), std::string::npos);
+        EXPECT_NE(file.find("/Root", file.rfind("trailer")), std::string::npos) << "LibreOffice goes by the last one";
+    }
+}
+
 TEST(DocSaver, NothingNewGetsTheNumberOfWhatASaveHasRemoved) {
     for (const uint32_t flags : {SDFDoc::e_remove_unused, SDFDoc::e_linearized}) {
         SDFLinarDoc doc(AsBytes(BookFile()));

@@ -117,11 +117,8 @@ private:
         if (m_file.info.has_xref_streams) {
             section.WriteXRefStream(m_info.main_xref_num, *CopyTrailer(m_doc), 0);
         } else {
-            Dict trailer;
-            if (const Obj* id = m_doc.GetTrailer()->FindArray("ID"))
-                trailer.Put("ID", id->Resolve());
             m_main_entries_position = section.WriteXRefTable();
-            section.WriteTrailer(trailer, 0);
+            section.WriteTrailer(*CopyTrailer(m_doc), 0);  // LibreOffice goes by the last trailer of a file
         }
         m_out.WriteString("startxref\r" + std::to_string(m_first_xref_position) + "\r%%EOF\r");
     }
