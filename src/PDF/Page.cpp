@@ -1,7 +1,6 @@
 #include "PDF/Page.h"
 
 #include "Common/Exception.h"
-#include "PDF/Annots/Widget.h"
 #include "PDF/ModelHooks.h"
 #include "PDF/PDFDoc.h"
 #include "PDF/Pages/PageTree.h"
@@ -35,20 +34,6 @@ Rect CutToMedia(Rect box, const Rect& media) {
 bool IsSideways(Page::Rotate rotation) { return rotation == Page::e_90 || rotation == Page::e_270; }
 
 int QuarterTurns(Page::Rotate rotation) { return std::min<unsigned>(rotation, Page::e_270); }
-
-/// A new text or combo box stands upright on its page. Other programs go by /R alone when they draw what is typed
-/// there. Not for pages upside down, where Poppler makes letters too small to be seen, nor for lists, whose options
-/// Firefox would draw beside them. A box that upright text doesn't run along was made for the page as it will be turned
-/// later.
-void SayTurn(Annots::Widget widget, Page::Rotate rotation) {
-    const Field field = widget.GetField();
-    const bool is_box = field.GetType() == Field::e_text || field.GetFlag(Field::e_combo);
-    const Obj& dict = *widget.GetSDFObj();
-    if (!is_box || !IsSideways(rotation) || dict.FindObj("AP") || FindEntry(dict.FindDict("MK"), "R"))
-        return;
-    if (const Rect rect = widget.GetRect(); rect.Height() > rect.Width())
-        widget.SetRotation(90 * rotation);
-}
 
 /// Takes the annotation off the page. Returns its popup, unless another annotation of the page has the same.
 Obj* DetachAnnot(Obj* annots, Obj* annot) {
@@ -188,8 +173,6 @@ void Page::AnnotInsert(size_t pos, Obj* annot) {
     if (!annots)
         annots = mp_leaf_node->Put("Annots", mp_leaf_node->GetDoc()->CreateIndirectArray());
     annots->Insert(pos, SDF::Identity(annot))->Put("P", SDF::Identity(mp_leaf_node));
-    if (annot->FindName("Subtype") == "Widget")
-        SayTurn(Annots::Widget(annot), GetRotation());
 }
 
 void Page::AnnotRemove(Obj* annot) {

@@ -165,12 +165,6 @@ Annot CopyLook(const Annot& annot, SDF::SDFDoc& doc) {
     if (annot.GetType() != Annot::e_Stamp && annot.CanRefreshAppearance())
         copier.LeaveOut(dict, {"AP"});
 
-    // What stands upright on its page is to do so on others.
-    Obj* const characteristics = dict.FindDict("MK");
-    if (const Page page = annot.GetPage();
-        characteristics && page.IsValid() && characteristics->FindNumber("R") == 90 * page.GetRotation())
-        copier.LeaveOut(*characteristics, {"R"});
-
     const auto keep_action = [&](Obj& holder, const char* key) {
         Obj* const action = holder.FindDict(key);
         if (action && IsKeptWithLook(*action))

@@ -1,5 +1,3 @@
-#include <wx/checkbox.h>
-
 #include "PDF/Annots/Line.h"
 #include "PDF/Annots/Markup.h"
 #include "PDF/Annots/PolyLine.h"
@@ -471,22 +469,6 @@ TEST_F(AnnotToolsTest, DrawsFieldsAndLinksOnceTheirDialogsAgree) {
         EXPECT_EQ(names.size(), fields);
     }
     EXPECT_TRUE(Field(GetAnnots()[1].GetSDFObj()).GetFlag(Field::e_combo));
-}
-
-TEST_F(AnnotToolsTest, NewFieldsOfATurnedPageSayHowTheyStand) {
-    {
-        const PDFDocLock lock = m_viewer->LockDocForEdit();
-        Page(m_doc->GetPage(1)).SetRotation(Page::e_90);
-        m_viewer->UpdatePageLayout();
-    }
-    m_viewer->SetToolMode(PDFView::e_text_field_create);
-    const DialogAnswers answers({[](wxDialog& dialog) {
-        dynamic_cast<wxCheckBox&>(*dialog.FindWindow(10016)).SetValue(true);  // several lines, which look different
-        DialogAnswers::PressOK(dialog);
-    }});
-    Drag({100, 100}, {130, 200});
-    ASSERT_TRUE(HasAnnots(1));
-    EXPECT_EQ(Annots::Widget(GetAnnots()[0].GetSDFObj()).GetRotation(), 90);
 }
 
 }  // namespace

@@ -6,7 +6,6 @@
 #include "PDF/Annots/Line.h"
 #include "PDF/Annots/Link.h"
 #include "PDF/Annots/TextMarkup.h"
-#include "PDF/Annots/Widget.h"
 #include "PDF/Destination.h"
 #include "PDF/PDFDoc.h"
 #include "PDFCtrlWX/PDFViewCtrlConfig.h"
@@ -121,21 +120,6 @@ TEST_F(PDFViewCtrlConfigTest, KeepsOnlyTheLookOfAnAnnotation) {
     link.SetAction(Action::CreateURI(doc.GetSDFDoc(), "https://a.org"));
     m_config.SetDefaultAnnot("Link", link);
     EXPECT_TRUE(m_config.GetDefaultAnnot("Link").GetSDFObj()->FindObj("A"));
-}
-
-TEST_F(PDFViewCtrlConfigTest, KeepsHowAFieldStandsOnItsPageUnlessThatIsUpright) {
-    for (const auto& [degrees, kept] : {
-             std::pair(90, 0), {180, 180}
-    }) {
-        PDFDoc doc;
-        Page page = doc.PageCreate();
-        page.SetRotation(Page::e_90);
-        auto widget = Annots::Widget::Create(doc.GetSDFDoc(), Rect(0, 0, 20, 100), doc.FieldCreate("a", Field::e_text));
-        page.AnnotPushBack(widget.GetSDFObj());
-        widget.SetRotation(degrees);
-        m_config.SetDefaultAnnot("TextField", widget);
-        EXPECT_EQ(Annots::Widget(m_config.GetDefaultAnnot("TextField").GetSDFObj()).GetRotation(), kept);
-    }
 }
 
 }  // namespace

@@ -23,7 +23,8 @@ public:
 
     explicit CharacterizedAnnot(SDF::Obj* dict = nullptr) : Annot(dict) {}
 
-    /// In degrees, counter-clockwise.
+    /// In degrees, counter-clockwise. Where the page is turned by 90 or 270, give its text fields the same: other
+    /// programs go by this alone when they draw what is typed. It stays when a field moves or its page is turned.
     int GetRotation() const;
     void SetRotation(int degrees);
 

@@ -39,8 +39,6 @@ void CreateField(PDFViewWX& view, PDFView::ToolMode mode, int page_num, const Re
         return;
     const PDFDocLock lock = view.LockDocForEdit();
     if (is_wanted) {
-        if (type == Field::e_text || is_combo)
-            widget.GetSDFObj()->Erase("AP");  // the dialog may have drawn it, as yet on no page
         doc.Get()->GetPage(page_num).AnnotPushBack(widget.GetSDFObj());
         widget.RefreshAppearance();
     } else {

@@ -99,31 +99,6 @@ TEST(Widget, SaysTheWidthOfABorderThatGetsAColour) {
     }
 }
 
-TEST(Widget, TellsOthersThatItStandsUprightOnAPageThatLiesAcross) {
-    const struct {
-        Page::Rotate rotation;
-        const char *entries, *characteristics;
-    } cases[] = {
-        {Page::e_0,   "/FT /Tx",                            "none"             },
-        {Page::e_90,  "/FT /Tx",                            "<</R 90>>"        },
-        {Page::e_180, "/FT /Tx",                            "none"             },
-        {Page::e_270, "/FT /Ch /Ff 131072 /MK <</CA (a)>>", "<</CA (a)/R 270>>"},
-        {Page::e_90,  "/FT /Ch",                            "none"             },
-        {Page::e_90,  "/FT /Btn",                           "none"             },
-        {Page::e_90,  "/FT /Tx /Rect [0 0 100 20]",         "none"             },
-        {Page::e_90,  "/FT /Tx /MK <</R 0>>",               "<</R 0>>"         },
-        {Page::e_90,  "/FT /Tx /AP <</N 6 0 R>>",           "none"             },
-    };
-    for (const auto& c : cases) {
-        Annotated<Widget> made("/Subtype /Widget /Rect [0 0 20 100] "s + c.entries, {Stream("/BBox [0 0 20 100]", "")});
-        Page page = made.doc->GetPage(1);
-        page.AnnotRemove(0);
-        page.SetRotation(c.rotation);
-        page.AnnotPushBack(made.annot.GetSDFObj());
-        EXPECT_EQ(made.Entry("MK"), c.characteristics) << c.entries;
-    }
-}
-
 TEST(Widget, LeavesTheCharacteristicsOfOthersAlone) {
     Annotated<Widget> made("/Subtype /Widget /MK 6 0 R", {"/IF 7 0 R", "/S /A"});
     made.annot.SetRotation(90);
