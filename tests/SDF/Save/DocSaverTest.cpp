@@ -175,6 +175,17 @@ TEST(DocSaver, RefusesToAppendToAFileThatAnotherProgramChanged) {
     EXPECT_TRUE(IsSoundBook(SaveAs(doc, path), "Ours"));
 }
 
+TEST(DocSaver, RefusesToAppendToAFileThatAnotherProgramPatched) {
+    const TempFolder folder;
+    const std::string path =
+        folder.Write("book.pdf", MakeFile({"/Data 2 0 R", Stream("", std::string(100'000, 'a'))}, "/Info <<>>"));
+    SDFLinarDoc doc = OpenPath(path);
+    SetTitle(doc, "Ours");
+    std::fstream(path).seekp(20'000) << "theirs";
+    std::filesystem::last_write_time(path, std::filesystem::last_write_time(path) + std::chrono::seconds(1));
+    EXPECT_FAILS(SaveAs(doc, path, SDFDoc::e_incremental), "changed by another program");
+}
+
 /// What another program may do to the file of an open document.
 const struct {
     const char* what;
