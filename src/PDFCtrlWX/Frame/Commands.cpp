@@ -234,7 +234,7 @@ bool PDFLayoutManagerWX::SaveTo(const UString& path, bool as_new_file) {
 }
 
 bool PDFLayoutManagerWX::Save() {
-    if (!GetDoc() || !CheckHasArrived(mp_view->GetDialogView()))
+    if (!GetDoc() || mp_view->IsOperationRunning() || !CheckHasArrived(mp_view->GetDialogView()))
         return false;
     mp_ctrl->CommitEditors();
     const UString path = GetDoc()->GetFileName();

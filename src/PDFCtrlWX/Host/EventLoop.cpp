@@ -31,7 +31,8 @@ constexpr int e_host_interval = 10, e_deletion_interval = 10;  // milliseconds
 int call_depth = 0;
 steady_clock::time_point call_start;
 GSource* host_timer = nullptr;  ///< While a call lasts.
-std::vector<std::shared_ptr<void>> retired;
+/// Never deleted: at the process's end, the toolkit can't delete windows any more.
+auto& retired = *new std::vector<std::shared_ptr<void>>;
 bool is_deletion_planned = false;
 /// Something may want to be done in idle time.
 bool is_idle_work_due = true;
