@@ -327,6 +327,17 @@ TEST(Optimizer, FontsHaveTheDefaultWidthOfTheirLetters) {
     EXPECT_EQ(font.GetDescendant().GetSDFObj()->FindNumber("DW", 0), 551);
 }
 
+/// As Word puts one behind each bullet.
+TEST(Optimizer, EmbedsFontsThatOnlyWriteBlanks) {
+    const auto doc = MakeDoc(OnePage("BT /F 20 Tf ( ) Tj ET",
+                                     "/Font <</F <</Type /Font /Subtype /TrueType /BaseFont /ArialMT /Encoding "
+                                     "/WinAnsiEncoding /FirstChar 32 /LastChar 32 /Widths [278]>>>>"));
+    OptimizerSettings settings;
+    settings.m_text_settings.EmbedFonts(true);
+    Optimizer::Optimize(*doc, settings);
+    EXPECT_TRUE(Font(doc->GetPage(1).GetResourceDict()->FindObj("Font")->Entries().begin().Value()).IsEmbedded());
+}
+
 TEST(Optimizer, EmbedsFontsThatAreNoObjectsOfTheirOwn) {
     const std::string font = "/Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>>>>";
     const auto doc = MakeDoc(OnePage(
