@@ -274,6 +274,30 @@ TEST(PDFDoc, LibreOfficeCanSignTheFormsThatItSaves) {
     }
 }
 
+TEST(PDFDoc, ProgramsGoOnWithTheFieldsOfASavedForm) {
+    using SDF::SDFDoc;
+    const TempFolder folder;
+    for (const int flags : {0, +SDFDoc::e_incremental, +SDFDoc::e_remove_unused, +SDFDoc::e_linearized}) {
+        SCOPED_TRACE(flags);
+        const auto doc =
+            MakeDoc({"/Pages 2 0 R /AcroForm <</Fields 4 0 R>>", "/Count 1 /Kids [3 0 R]", "/Type /Page /Parent 2 0 R",
+                     "[5 0 R 6 0 R]", "/T (one) /FT /Tx", "/T (two) /FT /Tx"});
+        SDF::Obj* const fields = doc->GetAcroForm()->FindObj("Fields");
+        int count = 0;
+        for (FieldIterator field = doc->FieldBegin(); field != doc->FieldEnd(); ++field, ++count) {
+            field->SetValue("answer");
+            SaveIn(folder, *doc, flags);
+        }
+        EXPECT_EQ(count, 2);
+        fields->PushBack(doc->GetSDFDoc().CreateIndirectDict())->PutText("T", u"new");
+        const PDFDoc saved(UString::FromUtf8(SaveIn(folder, *doc, flags)));
+        EXPECT_NE(saved.FieldFind("new"), saved.FieldEnd());
+        EXPECT_FALSE(saved.GetAcroForm()->FindObj("Fields")->IsIndirect());
+    }
+    const auto hostile = MakeDoc({"/Pages 2 0 R /AcroForm <</Fields 3 0 R>>", "/Count 0 /Kids []", "[3 0 R]"});
+    SaveIn(folder, *hostile, SDFDoc::e_compatibility);
+}
+
 TEST(PDFDoc, SavesAHundredThousandFieldsAtOnce) {
     const std::string fields = Repeated("<</T (a) /FT /Tx /Kids [<<>>]>>", 100'000);
     const auto doc = MakeDoc({"/Pages 2 0 R /AcroForm <</Fields [" + fields + "]>>", "/Count 0 /Kids []"});

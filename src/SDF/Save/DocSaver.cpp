@@ -126,14 +126,6 @@ void RemoveUsageRights(Obj& catalog) {
         permissions->Erase("UR3");
 }
 
-/// LibreOffice, when it signs, destroys a form where /Fields is a reference. What is signed already stays as it is.
-void PutFieldsInForm(Obj& catalog) {
-    Obj* const form = catalog.FindDict("AcroForm");
-    const Obj* const fields = form ? form->FindArray("Fields") : nullptr;
-    if (fields && fields->IsIndirect() && std::ranges::all_of(fields->Elements(), &Obj::IsIndirect) && !IsSigned(*form))
-        form->Put("Fields", fields->Resolve()->Clone());
-}
-
 /// Behind a cross-reference stream, Firefox writes one that LibreOffice can't read: when that signs, it would overwrite
 /// the answers given in Firefox. Behind a table, it writes a table.
 bool IsFormWithTable(DocImpl& doc, const Obj& catalog) {
@@ -276,6 +268,20 @@ void DocSaver::CheckLosses(const Obj& catalog) {
     if (m_is_linearized || m_request.Has(SDFDoc::e_remove_unused))
         FreeRemovedPages(m_doc);
     MendPages(m_doc);
+}
+
+/// LibreOffice, when it signs, destroys a form where /Fields is a reference. So the file has the list itself there, but
+/// not the document: programs may hold the object. What is signed already stays as it is.
+void DocSaver::PutFieldsInForm(const Obj& catalog) {
+    Obj* const form = catalog.FindDict("AcroForm");
+    const Obj* const fields = form ? form->FindArray("Fields") : nullptr;
+    const Obj* const former = m_file.info.direct_list;
+    const auto is_other_object = [fields](const Obj* field) { return field->IsIndirect() && field != fields; };
+    const bool is_direct = fields && fields->IsIndirect() && std::ranges::all_of(fields->Elements(), is_other_object) &&
+                           (fields == former || !IsSigned(*form));
+    m_file.info.direct_list = is_direct ? fields : nullptr;
+    if (form && (m_file.info.direct_list != former || (is_direct && fields->IsModified())))
+        form->NotifyModified(true);
 }
 
 void DocSaver::PrepareEncryption() {

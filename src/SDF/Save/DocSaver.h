@@ -26,6 +26,7 @@ private:
     auto Attempt(Work work);
     void Prepare();
     void CheckLosses(const Obj& catalog);
+    void PutFieldsInForm(const Obj& catalog);
     void PrepareEncryption();
     void AppendTo(const UString& path);
     void Replace(const UString& path, bool is_same_file);

@@ -66,6 +66,8 @@ void ObjWriter::Write(const Obj& obj) {
 }
 
 void ObjWriter::WriteReference(const Indirect& record) {
+    if (&record == m_style.direct_list)
+        return WriteArray(record);
     const ObjId id = m_style.GetId(record);
     if (id.num == 0)
         return m_out.WriteString("null");

@@ -22,6 +22,8 @@ struct ObjStyle {
     bool has_hex_strings = false;
     /// The number in the file for each of the document's, all with generation 0. Empty: they keep their own.
     std::span<const uint32_t> numbers;
+    /// An array that is written in place of each reference to it; null for none.
+    const Obj* direct_list = nullptr;
 
     /// Number 0 for what the file doesn't hold.
     ObjId GetId(const Indirect& record) const;
