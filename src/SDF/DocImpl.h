@@ -61,7 +61,7 @@ struct FileInfo {
     uint64_t last_xref_offset = 0;     ///< Of the newest cross-reference section.
     std::vector<XRefSection> updates;  ///< That section and those before it, as far as they can be replaced.
     uint32_t first_obj_num = 0;        ///< Of the object after the header; 0 for none.
-    const Obj* direct_list = nullptr;  ///< Stands in the file in place of all references to it, which the document has.
+    const Obj* direct_list = nullptr;  ///< An array that the file has in place of the references to it.
     bool has_xref_streams = false;
     bool is_repaired = false;  ///< Its own cross-reference data is of no use.
     bool is_new = false;       ///< The document was made from nothing.
