@@ -132,8 +132,11 @@ bool IsFormWithTable(DocImpl& doc, const Obj& catalog) {
     constexpr size_t e_most_objects = 10'000;  // without object streams, each takes some 60 bytes more
     const Obj* const form = catalog.FindDict("AcroForm");
     const Obj* const fields = form ? form->FindArray("Fields") : nullptr;
-    return fields && fields->Size() > 0 && !doc.GetFileInfo().has_xref_streams &&
-           doc.GetXRef().Size() <= e_most_objects;
+    if (!fields || fields->Size() == 0 || doc.GetXRef().Size() > e_most_objects)
+        return false;
+    const Obj* const field = fields->GetAt(0);  // Word puts an empty form into each document
+    const bool is_new = field->IsIndirect() && field->GetIndirect()->GetLocation().offset == 0;
+    return is_new || !doc.GetFileInfo().has_xref_streams;
 }
 
 void AnnounceSignatures(Obj& catalog) {

@@ -510,6 +510,12 @@ TEST(DocSaver, NewFormsHaveTables) {
         EXPECT_EQ(file.find("/XRef"), std::string::npos);
         EXPECT_NE(file.find("/Root", file.rfind("trailer")), std::string::npos) << "LibreOffice goes by the last one";
     }
+
+    const std::string file = SaveToText(*OpenSDFDoc(BookFile("/AcroForm <</Fields []>>")), SDFDoc::e_remove_unused);
+    const auto with_stream = OpenSDFDoc(file);
+    ASSERT_TRUE(with_stream->GetImpl().GetFileInfo().has_xref_streams);
+    with_stream->GetRoot()->FindDict("AcroForm")->FindObj("Fields")->PushBack(with_stream->CreateIndirectDict());
+    EXPECT_EQ(SaveToText(*with_stream).find("/XRef"), std::string::npos) << "a form that was put onto it";
 }
 
 TEST(DocSaver, NothingNewGetsTheNumberOfWhatASaveHasRemoved) {
