@@ -108,6 +108,8 @@ public:
     Point GetTextStartPoint() const { return m_text_start; }
     Point GetTextEndPoint() const { return m_pen; }
     Point GetNewTextLineOffset() const { return m_new_line_offset; }
+    /// Whether that offset is the leading, whatever it is where the content is drawn.
+    bool IsNextTextLine() const { return m_is_next_line; }
 
     /// Copies the character codes.
     void SetTextData(std::span<const uint8_t> text_data);
@@ -121,7 +123,10 @@ public:
         SetTextMatrix(Common::Matrix2D(a, b, c, d, h, v));
     }
     void SetPosAdjustment(double adjustment) { m_pos_adjustment = adjustment; }
-    void SetNewTextLineOffset(double dx, double dy) { m_new_line_offset = {dx, dy}; }
+    void SetNewTextLineOffset(double dx, double dy) {
+        m_new_line_offset = {dx, dy};
+        m_is_next_line = false;
+    }
     /// Characters, length and end point follow a change of the text or its state only when this is called.
     void UpdateTextMetrics();
 
@@ -193,6 +198,7 @@ protected:
     Point m_pen{0, 0};
     Point m_idle_advance{0, 0};  // how far the pen moved since the previous run without showing anything
     Point m_new_line_offset{0, 0};
+    bool m_is_next_line = false;
     double m_pos_adjustment = 0;
     double m_text_length = 0;
 

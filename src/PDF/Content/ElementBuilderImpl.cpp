@@ -202,7 +202,7 @@ void ElementBuilderImpl::SetTextObjectMatrix(const Common::Matrix2D& matrix) {
 }
 
 void ElementBuilderImpl::MoveTextLine(double tx, double ty) {
-    m_new_line_offset = {tx, ty};
+    SetNewTextLineOffset(tx, ty);
     m_pen = m_line_offset = {m_line_offset.x + tx, m_line_offset.y + ty};
     Complete(e_text_new_line);
 }

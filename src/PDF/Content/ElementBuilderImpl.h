@@ -65,7 +65,10 @@ public:
     /// Unlike `SetTextMatrix`, takes the pen and the line back to the origin.
     void SetTextObjectMatrix(const Common::Matrix2D& matrix);
     void MoveTextLine(double tx, double ty);
-    void NextTextLine() { MoveTextLine(0, -State().GetLeading()); }
+    void NextTextLine() {
+        MoveTextLine(0, -State().GetLeading());
+        m_is_next_line = true;
+    }
     /// Copies the text.
     void SetOwnedText(std::span<const uint8_t> text);
     /// These three borrow what they show until the last element made of it is done with.

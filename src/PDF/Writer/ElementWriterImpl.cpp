@@ -181,10 +181,9 @@ void ElementWriterImpl::ContinueText(double adjustment, std::span<const uint8_t>
 }
 
 void ElementWriterImpl::WriteTextNewLine(const Element& new_line) {
-    const GState& state = *new_line.GetGState();
     const Point offset = new_line.GetNewTextLineOffset();
     // Only where the leading is that of the content around: pypdf runs lines together at "T*".
-    if (offset.x == 0 && -offset.y == state.GetLeading() && m_state.IsFound(state, GState::e_leading))
+    if (new_line.IsNextTextLine() && m_state.IsFound(*new_line.GetGState(), GState::e_leading))
         m_out.Op("T*");
     else
         m_out.Number(offset.x).Number(offset.y).Op("Td");

@@ -49,6 +49,7 @@ TEST(RewriteLevel, WritesWhatTheContentSetsAndNothingElse) {
         {"set before a group", "0 g q n 1 g n Q n", "0 g|q|n|1 scn|n|Q|n|"},
         {"the font of the page", "BT (a) Tj ET", "BT|(a) Tj|ET|"},
         {"the leading of the page", "BT T* 2 TL T* ET", "BT|T*|2 TL|0 -2 Td|ET|"},
+        {"a distance that happens to be it", "BT 0 -9 Td ET", "BT|0 -9 Td|ET|"},
         {"only one side of overprint", "/O gs n", "/G0 gs|n|"},
     };
     for (const auto& c : cases) {
