@@ -157,7 +157,8 @@ void Annot::Resize(const Rect& new_rect) {
 }
 
 Rect Annot::GetVisibleContentBox() const {
-    CommonRect box = GetAppearance() ? CommonRect(GetRect()) : Annots::ScratchAppearances().Create(*this).rect;
+    CommonRect box =
+        GetAppearance() ? CommonRect(GetRect()) : Annots::ScratchAppearances().Create(*this, GetPage()).rect;
     box = Annots::GetShownRect(*this, GetPageRotation(*this), box);
     if (HasPageDict(*this))
         box.IntersectRect(CommonRect(box), GetPage().GetCropBox().Normalized());

@@ -292,7 +292,7 @@ void PageWriter::WriteAnnotation(const PDF::Page& page, size_t index) {
     const PDF::Annot annot(page.GetAnnot(index));
     if (!PDF::Annots::IsShown(annot, mp_layers))
         return;
-    const auto [appearance, rect] = m_parts.appearances.FindOrCreate(annot);
+    const auto [appearance, rect] = m_parts.appearances.FindOrCreate(annot, page);
     if (appearance) {
         const auto fit = PDF::Annots::PlaceAppearance(annot, page.GetRotation(), *appearance, rect);
         if (!fit)

@@ -202,7 +202,7 @@ void PageWriter::WriteAnnotations(const PDF::Page& page, AnnotationPass pass) {
 void PageWriter::WriteAnnotation(const PDF::Page& page, const PDF::Annot& annot) {
     if (!PDF::Annots::IsShown(annot, mp_layers, m_page.options.print_mode))
         return;
-    const auto [appearance, rect] = m_appearances.FindOrCreate(annot);
+    const auto [appearance, rect] = m_appearances.FindOrCreate(annot, page);
     std::optional<PDF::Annots::AppearanceFit> fit;
     if (appearance)
         fit = PDF::Annots::PlaceAppearance(annot, page.GetRotation(), *appearance, rect);

@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "Common/Exception.h"
+#include "PDF/Annots/ScratchAppearances.h"
 #include "PDF/Annots/Visibility.h"
 #include "PDF/ElementBuilder.h"
 #include "PDF/ElementWriter.h"
@@ -61,7 +62,7 @@ void PrepareAnnots(Page page, const OCG::Context* layers) {
                 return;
             is_printed = annot.GetType() != Annot::e_Link && !annot.GetFlag(Annot::e_invisible);
             if (is_printed && annot.CanRefreshAppearance())
-                annot.RefreshAppearance(/*prepare=*/true);
+                Annots::MakeAppearance(annot, page);
         });
         if (!is_printed)
             page.AnnotRemove(static_cast<int>(i));

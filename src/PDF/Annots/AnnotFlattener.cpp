@@ -1,6 +1,7 @@
 #include "PDF/Annots/AnnotFlattener.h"
 
 #include "PDF/Annots/AppearanceFit.h"
+#include "PDF/Annots/ScratchAppearances.h"
 #include "PDF/Content/ElementBuilderImpl.h"
 #include "PDF/PDFDoc.h"
 #include "SDF/Damage.h"
@@ -10,16 +11,16 @@
 namespace vnx::PDF::Annots {
 namespace {
 
-SDF::Obj* FindOrMakeAppearance(Annot annot) {
+SDF::Obj* FindOrMakeAppearance(Annot annot, const Page& page) {
     if (!FindAppearanceStream(annot) && annot.GetType() != Annot::e_Popup && annot.CanRefreshAppearance())
-        annot.RefreshAppearance(/*prepare=*/true);  // as it is drawn until then
+        MakeAppearance(annot, page);  // as it is drawn until then
     return FindAppearanceStream(annot);
 }
 
 }  // namespace
 
 void AnnotFlattener::Add(Annot annot) {
-    if (SDF::Obj* appearance = FindOrMakeAppearance(annot))
+    if (SDF::Obj* appearance = FindOrMakeAppearance(annot, m_page))
         // The rectangle may have grown with a new appearance.
         if (const CommonRect rect = annot.GetRect();
             const auto fit = PlaceAppearance(annot, m_page.GetRotation(), *appearance, rect)) {

@@ -7,6 +7,10 @@
 
 namespace vnx::PDF::Annots {
 
+/// Makes the one that an annotation lacks. Its text takes the room that the page has, also where it doesn't say itself
+/// on which page it is.
+void MakeAppearance(Annot annot, const Page& page);
+
 /// Makes the appearances that annotations lack in a document of its own, so that theirs is only read.
 /// They are good while this lives.
 class ScratchAppearances {
@@ -21,8 +25,8 @@ public:
 
     /// The annotation's own normal appearance, or else a new one, which is made once: a page may list an annotation
     /// any number of times. Pop-ups and links get none.
-    Appearance FindOrCreate(const Annot& annot);
-    Appearance Create(const Annot& annot);
+    Appearance FindOrCreate(const Annot& annot, const Page& page);
+    Appearance Create(const Annot& annot, const Page& page);
 
 private:
     SDF::SDFDoc& GetDoc();

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "PDF/Annots/Markup.h"
+#include "PDF/Annots/ScratchAppearances.h"
 #include "PDF/Annots/Visibility.h"
 #include "PDF/Field.h"
 #include "PDF/PDFA/ActionChecks.h"
@@ -189,7 +190,7 @@ void AnnotationCheck::CheckAppearances() {
                                   : m_run.IsPDFA1() || is_empty || m_type == Annot::e_Popup || m_type == Annot::e_Link;
         if (may_lack || !m_run.Report(e_missing_appearance))
             return;
-        m_annot.RefreshAppearance(/*prepare=*/true);
+        Annots::MakeAppearance(m_annot, m_page);
         appearances = m_dict.FindDict("AP");
         if (!appearances)
             return PutEmptyAppearance();

@@ -40,7 +40,7 @@ void AnnotationPass::Draw(const Annot& annot) {
     }
 
     const Annot::Type type = annot.GetType();
-    const auto [appearance, rect] = m_scratch.FindOrCreate(annot);
+    const auto [appearance, rect] = m_scratch.FindOrCreate(annot, m_request.page);
     if (!IsInView(annot, rect))
         return;
     if (!appearance && annot.GetFlag(Annot::e_invisible))

@@ -89,7 +89,7 @@ void TextPageBuilder::ReadAppearance(const Page& page, const Annot& annot, const
     SDF::SurviveDamage([&] {
         if (!annot.IsValid())
             return;
-        if (const auto [appearance, rect] = mp_scratch->FindOrCreate(annot); appearance)
+        if (const auto [appearance, rect] = mp_scratch->FindOrCreate(annot, page); appearance)
             part = BeginAppearance(page, annot, *appearance, rect, clip);
     });
     if (part)

@@ -176,16 +176,18 @@ TEST(FreeText, MakesRoomForTextThatIsTyped) {
     EXPECT_LT(long_text.annot.GetFontSize(), 12) << "where the page has no room for the usual letters";
 }
 
-/// Browsers leave the drawing to others, whose letters may be wider.
+/// Browsers leave the drawing to others, whose letters may be wider, and don't say which page it is.
 TEST(FreeText, LosesNoWordsWhereOthersMadeTheBox) {
     const TempFolder folder;
-    Annotated<FreeText> made("/Subtype /FreeText /Contents (two words) /Rect [10 50 55 65] /DA (/Helv 12 Tf)");
+    const auto doc = MakeDoc(
+        OnePage("", "", {"/Subtype /FreeText /Contents (three short words) /Rect [10 50 55 65] /DA (/Helv 12 Tf)"},
+                "/Annots [5 0 R]"));
     TextExtractor extractor;
     extractor.SetAsDisplayed(true);
-    extractor.Begin(made.doc->GetPage(1));
-    EXPECT_EQ(extractor.GetAsText(), "two words\n") << "on the screen";
-    made.doc->FlattenAnnotations();
-    EXPECT_EQ(CheckedWords(SaveIn(folder, *made.doc)), "two words");
+    extractor.Begin(doc->GetPage(1));
+    EXPECT_EQ(extractor.GetAsText(), "three short words\n") << "on the screen";
+    doc->FlattenAnnotations();
+    EXPECT_EQ(CheckedWords(SaveIn(folder, *doc)), "three short words");
 }
 
 TEST(FreeText, IsReadWithoutAnAppearanceAndItsFontOutlivesTheReading) {

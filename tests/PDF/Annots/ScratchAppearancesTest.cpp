@@ -12,9 +12,8 @@ TEST(ScratchAppearances, AreMadeOnceForEachAnnotation) {
     const std::string square = "/Type /Annot /Subtype /Square /Rect [10 10 20 20]";
     const auto doc = MakeDoc(OnePage("", "", {square, square}, "/Annots [5 0 R 5 0 R 6 0 R]"));
     ScratchAppearances appearances;
-    const auto get = [&](size_t index) {
-        return appearances.FindOrCreate(Annot(doc->GetPage(1).GetAnnot(index))).stream;
-    };
+    const Page page = doc->GetPage(1);
+    const auto get = [&](size_t index) { return appearances.FindOrCreate(Annot(page.GetAnnot(index)), page).stream; };
     ASSERT_TRUE(get(0));
     EXPECT_EQ(get(0), get(1));
     EXPECT_NE(get(0), get(2));

@@ -150,7 +150,7 @@ TEST(FieldAppearance, TurnsWithTheWidgetOrElseWithThePage) {
     EXPECT_EQ(Syntax(GetWidget(*doc).GetAppearance()->FindObj("BBox")), "[0 0 20 100]");
     EXPECT_THAT(ContentOf(GetWidget(*doc, 6).GetAppearance()), HasSubstr("0 1 -1 0 53.5 1 Tm"));
     Annots::ScratchAppearances shown;
-    EXPECT_THAT(ContentOf(shown.Create(GetWidget(*doc, 6)).stream), HasSubstr("0 1 -1 0 53.5 1 Tm"));
+    EXPECT_THAT(ContentOf(shown.Create(GetWidget(*doc, 6), doc->GetPage(1)).stream), HasSubstr("0 1 -1 0 53.5 1 Tm"));
 }
 
 TEST(FieldAppearance, KeepsTheTurnOfTheOldOne) {
