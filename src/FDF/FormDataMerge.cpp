@@ -11,6 +11,7 @@
 #include "PDF/Annot.h"
 #include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Annots/Fields/TextAppearance.h"
+#include "PDF/Annots/ScratchAppearances.h"
 #include "PDF/Annots/Widget.h"
 #include "PDF/Forms/AcroForms.h"
 #include "PDF/Forms/ButtonNames.h"
@@ -221,7 +222,7 @@ private:
 /// XFDF hardly has any, and without one other programs show little or nothing of a comment.
 void AddMissingAppearance(Annot annot) {
     if (annot.IsMarkup() && !annot.GetAppearance() && annot.CanRefreshAppearance())
-        SDF::SurviveDamage(*annot.GetSDFObj(), [&] { annot.RefreshAppearance(/*prepare=*/true); });
+        SDF::SurviveDamage(*annot.GetSDFObj(), [&] { Annots::MakeAppearance(annot, annot.GetPage()); });
 }
 
 /// By name; null where several share it.

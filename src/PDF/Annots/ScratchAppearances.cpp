@@ -1,25 +1,17 @@
 #include "PDF/Annots/ScratchAppearances.h"
 
-#include "Common/ScopeExit.h"
-#include "PDF/Annots/AnnotDetail.h"
 #include "PDF/Annots/AppearanceFit.h"
 #include "PDF/Annots/Fields/ButtonAppearance.h"
 #include "PDF/Annots/Fields/TextAppearance.h"
+#include "PDF/Annots/FreeText.h"
 #include "PDF/Annots/TempAnnot.h"
 #include "SDF/SDFDoc.h"
 
 namespace vnx::PDF::Annots {
 
 void MakeAppearance(Annot annot, const Page& page) {
-    const bool needs_page = annot.GetType() == Annot::e_FreeText && !annotdetail::HasPageDict(annot) && page.IsValid();
-    const Common::ScopeExit restore([&] {
-        if (needs_page)
-            annot.GetSDFObj()->Erase("P");
-    });
-    if (needs_page) {  // not the page itself: with that, the text would turn, but not its box
-        const Rect paper = page.GetCropBox();
-        annot.GetSDFObj()->PutDict("P")->PutRect("MediaBox", paper.x1, paper.y1, paper.x2, paper.y2);
-    }
+    if (annot.GetType() == Annot::e_FreeText && page.IsValid())  // its box was made for the letters of another font
+        FreeText(annot.GetSDFObj()).MakeRoomForText(page, /*keep_place=*/true);
     annot.RefreshAppearance(/*prepare=*/true);
 }
 
